@@ -1,0 +1,46 @@
+// Decimal numbers of up to 64 digits in the 34-byte form that record buffers hold.
+#pragma once
+
+#include <array>
+#include <compare>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "foundation/Currency.h"
+
+namespace vornask {
+
+// The value is the `Precision` digits with the decimal point before the last Scale() of them. Two
+// digits a byte, the first in the high nibble; nibbles after the last digit are zero.
+struct TBcd {
+  static constexpr int kMaxDigits = 64;
+
+  std::uint8_t Precision = 1;
+  std::uint8_t SignAndScale = 0;  // bit 7: negative; bits 0 to 5: the scale
+  std::array<std::uint8_t, 32> Fraction{};
+
+  bool IsNegative() const { return (SignAndScale & 0x80) != 0; }
+  int Scale() const { return SignAndScale & 0x3F; }
+  int Digit(int index) const {
+    const std::uint8_t pair = Fraction[static_cast<std::size_t>(index) / 2];
+    return index % 2 == 0 ? pair >> 4 : pair & 0x0F;
+  }
+};
+
+static_assert(sizeof(TBcd) == 34);
+
+// The value decides, not the form: 1.50 equals 1.5.
+std::strong_ordering CompareBcd(const TBcd& a, const TBcd& b);
+
+// Decimal text with "." and an optional exponent; false for anything else, for more than 64 digits
+// before the point, and never true for a number that lost its size.
+bool TryStrToBcd(std::string_view text, TBcd& value);
+TBcd StrToBcd(std::string_view text);     // EConvertError
+std::string BcdToStr(const TBcd& value);  // without needless zeros: 123.45, -0.5
+
+TBcd Int64ToBcd(std::int64_t value);
+TBcd DoubleToBcd(double value);  // the shortest decimal that reads back as the same double
+double BcdToDouble(const TBcd& value);
+
+}  // namespace vornask

@@ -1,0 +1,33 @@
+// Text at the seams. 8-bit text is std::string and always UTF-8; UTF-16 text is std::u16string and
+// stands only at the engine boundary and in UTF-16 fields. Nothing here reads the locale.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+namespace vornask {
+
+// Conversions between the two forms. What isn't well formed (a lone surrogate, a stray byte)
+// becomes U+FFFD; a character beyond U+FFFF survives both ways.
+std::u16string Utf8ToUtf16(std::string_view text);
+std::string Utf16ToUtf8(std::u16string_view text);
+
+// Appends the UTF-8 form to `out`, for callers that reuse one buffer over many values.
+void AppendUtf8(std::string& out, std::u16string_view text);
+
+// The first `count` characters; a cut always falls between whole characters. UTF-16 text counts in
+// code units, as columns do, and is cut before a pair that the limit would split.
+std::string_view TruncateUtf8(std::string_view text, std::size_t count);
+std::u16string_view TruncateUtf16(std::u16string_view text, std::size_t count);
+
+// Case folding of the letters A to Z and nothing else: names of options, columns and keywords.
+std::string UpperAscii(std::string_view text);
+std::string LowerAscii(std::string_view text);
+int CompareTextAscii(std::string_view a, std::string_view b);  // below 0, 0, above 0
+bool SameTextAscii(std::string_view a, std::string_view b);
+
+// Without the characters 0 to 32 at both ends.
+std::string_view Trim(std::string_view text);
+
+}  // namespace vornask
