@@ -1,0 +1,115 @@
+// A SQL command: the text with its parameter markers, the parameters, the kind of statement and the
+// state of its execution. A provider prepares and executes it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "dataaccess/Options.h"
+#include "dataaccess/ParamDesc.h"
+#include "foundation/Variant.h"
+
+namespace vornask {
+
+class TQXConnection;
+class TSQLInfo;
+
+enum class TCommandType : std::uint8_t { ctUnknown, ctStatement, ctCursor };
+
+enum class TParsedSQLType : std::uint8_t {
+  qtUnparsed,
+  qtUnknown,
+  qtSelect,
+  qtCursor,
+  qtInsert,
+  qtUpdate,
+  qtDelete,
+  qtInsertReturning,
+  qtUpdateReturning,
+  qtExecuteBlock,
+  qtCreate,
+  qtDrop,
+  qtCallProc,
+  qtSelectProc,
+  qtSelectInto,
+  qtDeleteReturning,
+  qtInsertOnConflict,
+  qtUpdateOrInsert,
+  qtInsertOnConflictReturning
+};
+
+// In the order in which a command passes through them: states are compared with < and >.
+enum class TCursorState : std::uint8_t {
+  csInactive,
+  csOpen,
+  csParsed,
+  csPrepared,
+  csBound,
+  csExecuteFetchAll,
+  csExecuting,
+  csExecuted,
+  csFetching,
+  csFetchingAll,
+  csFetched
+};
+
+class TQXCommand {
+ public:
+  TQXCommand() = default;
+  virtual ~TQXCommand() = default;
+  TQXCommand(const TQXCommand&) = delete;
+  TQXCommand& operator=(const TQXCommand&) = delete;
+
+  virtual void SetConnection(TQXConnection* connection) { connection_ = connection; }
+  TQXConnection* GetConnection() const { return connection_; }
+  TSQLInfo& GetSQLInfo();  // the connection's, or the command's own without one
+
+  // Starts a new statement: reads its markers into the parameters and forgets its kind.
+  virtual void SetSQL(std::string_view text);
+  const std::string& GetSQL() const { return sql_; }          // as it goes to the provider
+  const std::string& GetUserSQL() const { return userSQL_; }  // as it was given
+
+  virtual void Prepare() { SetCursorState(TCursorState::csPrepared); }
+  virtual void Unprepare();
+  virtual bool GetPrepared() const = 0;
+  virtual void Execute() = 0;
+  virtual void ExecuteBatch(std::int32_t iterations, std::int32_t offset);
+  virtual void Close() {}
+
+  virtual TCursorState GetCursorState() const = 0;
+  virtual void SetCursorState(TCursorState state) = 0;
+  TCommandType GetCommandType() const { return commandType_; }
+  void SetCommandType(TCommandType type) { commandType_ = type; }
+  TParsedSQLType GetParsedSQLType() const { return parsedSQLType_; }
+  virtual bool IsDMLStatement();  // can run as a batch
+
+  TParamDescs& GetParams() { return params_; }
+
+  virtual void SetProp(TOption code, const TVariant& value);
+  virtual TVariant GetProp(TOption code) const;
+
+ protected:
+  // The text with its markers rewritten for the provider; fills the parameters and the kind.
+  virtual std::string ParseSQL(std::string_view text);
+  virtual std::unique_ptr<TParamDesc> CreateParamDesc() const;
+  virtual std::unique_ptr<TSQLInfo> CreateSQLInfo() const = 0;
+
+  TCommandType commandType_ = TCommandType::ctUnknown;
+  TParsedSQLType parsedSQLType_ = TParsedSQLType::qtUnparsed;
+  bool paramCheck_ = true;
+  bool sqlParsed_ = false;
+  bool enableBCD_ = false;
+  bool enableFmtBCD_ = false;
+  std::int32_t batchIters_ = 1;
+  std::int32_t batchOffset_ = 0;
+
+ private:
+  TQXConnection* connection_ = nullptr;
+  std::string sql_, userSQL_;
+  TParamDescs params_;
+  std::unique_ptr<TSQLInfo> sqlInfo_;
+};
+
+}  // namespace vornask

@@ -1,0 +1,69 @@
+// The description of one column of a data set: its names, its kind of value, and where that value
+// lies in a record. Descriptors belong to their data set's field list and live until it describes
+// its fields again.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "typemap/DataTypes.h"
+
+namespace vornask {
+
+enum class TFieldDescKind : std::uint8_t { fdkData, fdkCached, fdkCalculated, fdkInternalCalc };
+
+class TFieldDesc {
+ public:
+  virtual ~TFieldDesc() = default;
+
+  std::string Name;        // unique within its data set
+  std::string ActualName;  // as the driver reports the column
+  TDataType DataType = dkUnknown;
+  TDataType SubDataType = dkUnknown;  // the driver's refinement of the kind
+  std::uint16_t Length = 0;           // characters, bytes or digits
+  std::uint16_t Scale = 0;
+  std::int32_t FieldNo = 0;         // position in the list, from 1
+  std::int32_t ActualFieldNo = -1;  // position in the driver's result, from 1
+  std::int32_t Size = 0;            // bytes as reported to users; see TRecordLayout for real room
+  bool Required = false;
+  bool ReadOnly = false;
+  bool IsKey = false;
+  bool Fixed = false;
+  bool Hidden = false;
+  bool IsAutoIncrement = false;
+  bool Updatable = true;
+  TFieldDescKind FieldDescKind = TFieldDescKind::fdkData;
+
+  // Where the value lies in a record buffer; set by the record layout, read by TRecord.
+  std::uint32_t DataOffset = 0;
+  std::uint32_t LengthOffset = 0;  // of the 32-bit length of kinds that carry one
+  std::uint32_t NullOffset = 0;
+  std::uint32_t Room = 0;  // bytes that the value may take at DataOffset
+
+  // Length and kind as a mapping rule makes them; without one, the field's own.
+  virtual std::int32_t GetMapLength() const { return Length; }
+  virtual TDataType GetMapDataType() const { return DataType; }
+};
+
+class TFieldDescs {
+ public:
+  TFieldDesc& Add(std::unique_ptr<TFieldDesc> field);  // numbers it by its position
+  void Clear() { fields_.clear(); }
+
+  int Count() const { return static_cast<int>(fields_.size()); }
+  TFieldDesc& operator[](int index) const { return *fields_[static_cast<std::size_t>(index)]; }
+  auto begin() const { return fields_.begin(); }
+  auto end() const { return fields_.end(); }
+
+  // By name, else by actual name, without regard to case; null when there is none.
+  TFieldDesc* FindField(std::string_view name) const;
+  TFieldDesc& FieldByName(std::string_view name) const;  // Exception "Field %s not found"
+
+ private:
+  std::vector<std::unique_ptr<TFieldDesc>> fields_;
+};
+
+}  // namespace vornask
