@@ -11,6 +11,7 @@ namespace vornask {
 // Conversions between the two forms. What isn't well formed (a lone surrogate, a stray byte)
 // becomes U+FFFD; a character beyond U+FFFF survives both ways.
 std::u16string Utf8ToUtf16(std::string_view text);
+std::u16string Utf8ToUtf16(std::string_view text, char16_t replacement);  // another than U+FFFD
 std::string Utf16ToUtf8(std::u16string_view text);
 
 // Appends the UTF-8 form to `out`, for callers that reuse one buffer over many values.

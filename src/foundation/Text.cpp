@@ -1,0 +1,187 @@
+#include "foundation/Text.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+
+namespace vornask {
+namespace {
+
+constexpr char32_t kInvalid = 0xFFFFFFFF;
+constexpr char16_t kReplacement = 0xFFFD;
+
+bool IsHighSurrogate(char32_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
+bool IsLowSurrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
+bool IsContinuation(char byte) { return (static_cast<std::uint8_t>(byte) & 0xC0) == 0x80; }
+
+// Nearly all text is ASCII: eight characters at a time are tested with one or two machine words and
+// then copied by a loop of fixed length, which the compiler turns into vector instructions.
+constexpr std::ptrdiff_t kBlock = 8;
+
+template <class Char, class Target>
+const Char* CopyAscii(const Char* text, const Char* end, Target*& out) {
+  constexpr std::uint64_t kNotAscii = sizeof(Char) == 1 ? 0x8080808080808080 : 0xFF80FF80FF80FF80;
+  constexpr std::size_t kWords = sizeof(Char) * kBlock / sizeof(std::uint64_t);
+  for (; end - text >= kBlock; text += kBlock, out += kBlock) {
+    std::uint64_t words[kWords];
+    std::memcpy(words, text, sizeof words);
+    std::uint64_t bits = words[0];
+    for (std::size_t i = 1; i < kWords; ++i) bits |= words[i];
+    if (bits & kNotAscii) break;
+    for (std::ptrdiff_t i = 0; i < kBlock; ++i) out[i] = static_cast<Target>(text[i]);
+  }
+  while (text != end && static_cast<std::make_unsigned_t<Char>>(*text) < 0x80)
+    *out++ = static_cast<Target>(*text++);
+  return text;
+}
+
+// Reads one character that isn't ASCII. An ill-formed sequence gives kInvalid and is left behind up
+// to the byte that broke it, so that each of them yields one replacement.
+char32_t DecodeUtf8(const char*& text, const char* end) {
+  const auto lead = static_cast<std::uint8_t>(*text++);
+  int rest = 0;
+  // The range of the second byte excludes overlong forms, surrogates and codes above U+10FFFF.
+  std::uint8_t low = 0x80, high = 0xBF;
+  if (lead >= 0xC2 && lead <= 0xDF) {
+    rest = 1;
+  } else if ((lead & 0xF0) == 0xE0) {
+    rest = 2;
+    if (lead == 0xE0) low = 0xA0;
+    if (lead == 0xED) high = 0x9F;
+  } else if (lead >= 0xF0 && lead <= 0xF4) {
+    rest = 3;
+    if (lead == 0xF0) low = 0x90;
+    if (lead == 0xF4) high = 0x8F;
+  } else {
+    return kInvalid;
+  }
+  char32_t code = lead & (0x3F >> rest);
+  for (; rest > 0; --rest, low = 0x80, high = 0xBF) {
+    if (text == end) return kInvalid;
+    const auto byte = static_cast<std::uint8_t>(*text);
+    if (byte < low || byte > high) return kInvalid;
+    code = code << 6 | (byte & 0x3F);
+    ++text;
+  }
+  return code;
+}
+
+void EncodeUtf8(char32_t code, char*& out) {
+  if (code < 0x800) {
+    *out++ = static_cast<char>(0xC0 | code >> 6);
+  } else {
+    if (code < 0x10000) {
+      *out++ = static_cast<char>(0xE0 | code >> 12);
+    } else {
+      *out++ = static_cast<char>(0xF0 | code >> 18);
+      *out++ = static_cast<char>(0x80 | (code >> 12 & 0x3F));
+    }
+    *out++ = static_cast<char>(0x80 | (code >> 6 & 0x3F));
+  }
+  *out++ = static_cast<char>(0x80 | (code & 0x3F));
+}
+
+// Exact for text without surrogate pairs, two bytes too many for each pair.
+std::size_t MaxUtf8Length(std::u16string_view text) {
+  std::size_t length = text.size();
+  for (const char16_t unit : text) length += (unit >= 0x80) + (unit >= 0x800);
+  return length;
+}
+
+char UpperAsciiChar(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+char LowerAsciiChar(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+
+}  // namespace
+
+std::u16string Utf8ToUtf16(std::string_view text) { return Utf8ToUtf16(text, kReplacement); }
+
+std::u16string Utf8ToUtf16(std::string_view text, char16_t replacement) {
+  std::u16string result(text.size(), u'\0');
+  const char* from = text.data();
+  const char* const end = from + text.size();
+  char16_t* out = result.data();
+  while ((from = CopyAscii(from, end, out)) != end) {
+    const char32_t code = DecodeUtf8(from, end);
+    if (code == kInvalid) {
+      *out++ = replacement;
+    } else if (code < 0x10000) {
+      *out++ = static_cast<char16_t>(code);
+    } else {
+      *out++ = static_cast<char16_t>(0xD7C0 + (code >> 10));
+      *out++ = static_cast<char16_t>(0xDC00 + (code & 0x3FF));
+    }
+  }
+  result.resize(static_cast<std::size_t>(out - result.data()));
+  return result;
+}
+
+void AppendUtf8(std::string& out, std::u16string_view text) {
+  const std::size_t before = out.size();
+  out.resize(before + MaxUtf8Length(text));
+  const char16_t* from = text.data();
+  const char16_t* const end = from + text.size();
+  char* to = out.data() + before;
+  while ((from = CopyAscii(from, end, to)) != end) {
+    char32_t code = *from++;
+    if (IsHighSurrogate(code) && from != end && IsLowSurrogate(*from))
+      code = 0x10000 + ((code - 0xD800) << 10) + (*from++ - 0xDC00u);
+    else if (IsHighSurrogate(code) || IsLowSurrogate(code))
+      code = kReplacement;
+    EncodeUtf8(code, to);
+  }
+  out.resize(static_cast<std::size_t>(to - out.data()));
+}
+
+std::string Utf16ToUtf8(std::u16string_view text) {
+  std::string result;
+  AppendUtf8(result, text);
+  return result;
+}
+
+std::string_view TruncateUtf8(std::string_view text, std::size_t count) {
+  if (text.size() <= count) return text;
+  for (std::size_t i = 0; i < text.size(); ++i)
+    if (!IsContinuation(text[i]) && count-- == 0) return text.substr(0, i);
+  return text;
+}
+
+std::u16string_view TruncateUtf16(std::u16string_view text, std::size_t count) {
+  if (text.size() <= count) return text;
+  if (count > 0 && IsHighSurrogate(text[count - 1]) && IsLowSurrogate(text[count])) --count;
+  return text.substr(0, count);
+}
+
+std::string UpperAscii(std::string_view text) {
+  std::string result(text);
+  std::transform(result.begin(), result.end(), result.begin(), UpperAsciiChar);
+  return result;
+}
+
+std::string LowerAscii(std::string_view text) {
+  std::string result(text);
+  std::transform(result.begin(), result.end(), result.begin(), LowerAsciiChar);
+  return result;
+}
+
+int CompareTextAscii(std::string_view a, std::string_view b) {
+  const std::size_t common = std::min(a.size(), b.size());
+  for (std::size_t i = 0; i < common; ++i) {
+    const int difference = static_cast<std::uint8_t>(UpperAsciiChar(a[i])) -
+                           static_cast<std::uint8_t>(UpperAsciiChar(b[i]));
+    if (difference != 0) return difference;
+  }
+  return (a.size() > b.size()) - (a.size() < b.size());
+}
+
+bool SameTextAscii(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && CompareTextAscii(a, b) == 0;
+}
+
+std::string_view Trim(std::string_view text) {
+  const auto isBlank = [](char c) { return static_cast<std::uint8_t>(c) <= 32; };
+  while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
+  while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+}  // namespace vornask

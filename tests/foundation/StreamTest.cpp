@@ -1,0 +1,73 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "foundation/Exceptions.h"
+#include "foundation/Stream.h"
+
+namespace vornask {
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+
+class Stream : public testing::Test {
+ protected:
+  const std::string fileName_ = testing::TempDir() + "vornask_stream_test";
+  void TearDown() override { std::filesystem::remove(fileName_); }
+};
+
+Bytes ReadAll(TStream& stream) {
+  Bytes bytes(static_cast<std::size_t>(stream.GetSize()));
+  stream.Seek(0, TSeekOrigin::soBeginning);
+  stream.ReadBuffer(bytes);
+  return bytes;
+}
+
+void WritesSeeksAndResizes(TStream& stream) {
+  stream.WriteBuffer(Bytes{1, 2, 3, 4});
+  EXPECT_EQ(stream.Seek(-3, TSeekOrigin::soEnd), 1);
+  stream.WriteBuffer(Bytes{9});
+  EXPECT_EQ(stream.Seek(2, TSeekOrigin::soCurrent), 4);
+  EXPECT_EQ(stream.Seek(6, TSeekOrigin::soBeginning), 6);
+  Bytes one(1);
+  EXPECT_EQ(stream.Read(one), 0u);
+  stream.WriteBuffer(Bytes{7});
+  EXPECT_EQ(ReadAll(stream), (Bytes{1, 9, 3, 4, 0, 0, 7}));  // the gap is zeros
+  stream.SetSize(2);
+  EXPECT_EQ(ReadAll(stream), (Bytes{1, 9}));
+
+  EXPECT_THROW(stream.Seek(-1, TSeekOrigin::soBeginning), EStreamError);
+  EXPECT_THROW(stream.ReadBuffer(one), EStreamError);
+  EXPECT_EQ(stream.GetPosition(), 2);
+}
+
+TEST_F(Stream, MemoryAndFileBehaveAlike) {
+  TMemoryStream memory;
+  WritesSeeksAndResizes(memory);
+  TFileStream file(fileName_, TFileMode::fmCreate);
+  WritesSeeksAndResizes(file);
+}
+
+TEST_F(Stream, OpensAFileInItsMode) {
+  std::ofstream(fileName_) << "abc";
+  {
+    TFileStream file(fileName_, TFileMode::fmOpenRead);
+    EXPECT_EQ(ReadAll(file), (Bytes{'a', 'b', 'c'}));
+    EXPECT_THROW(file.WriteBuffer(Bytes{1}), EStreamError);
+  }
+  EXPECT_EQ(TFileStream(fileName_, TFileMode::fmOpenReadWrite).GetSize(), 3);
+  EXPECT_EQ(TFileStream(fileName_, TFileMode::fmCreate).GetSize(), 0);
+}
+
+TEST_F(Stream, NamesTheFileThatItCannotOpen) {
+  try {
+    TFileStream("/nowhere/file.bin", TFileMode::fmOpenRead);
+    FAIL();
+  } catch (const EStreamError& error) {
+    EXPECT_EQ(error.Message(), "Cannot open file \"/nowhere/file.bin\": No such file or directory");
+  }
+}
+
+}  // namespace
+}  // namespace vornask

@@ -1,0 +1,57 @@
+#include <gtest/gtest.h>
+
+#include "HexLines.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+TEST(Text, ReadsUtf8AsPythonDoes) {
+  for (const auto& fields : test::ReadCases("utf8.txt"))
+    EXPECT_EQ(Utf8ToUtf16(test::FromHex(fields[0])), test::FromHex16(fields[1])) << fields[0];
+}
+
+TEST(Text, WritesUtf8AsPythonDoes) {
+  for (const auto& fields : test::ReadCases("utf16.txt"))
+    EXPECT_EQ(Utf16ToUtf8(test::FromHex16(fields[0])), test::FromHex(fields[1])) << fields[0];
+}
+
+TEST(Text, AppendsBehindWhatIsThere) {
+  std::string out = "price: ";
+  AppendUtf8(out, u"5 €");
+  AppendUtf8(out, u"");
+  AppendUtf8(out, u" 😀");
+  EXPECT_EQ(out, "price: 5 € 😀");
+}
+
+TEST(Text, CutsBetweenWholeCharacters) {
+  EXPECT_EQ(TruncateUtf8("aé😀z", 0), "");
+  EXPECT_EQ(TruncateUtf8("aé😀z", 2), "aé");
+  EXPECT_EQ(TruncateUtf8("aé😀z", 3), "aé😀");
+  EXPECT_EQ(TruncateUtf8("aé😀z", 4), "aé😀z");
+  EXPECT_EQ(TruncateUtf8("aé😀z", 100), "aé😀z");
+  EXPECT_EQ(TruncateUtf16(u"a😀z", 1), u"a");
+  EXPECT_EQ(TruncateUtf16(u"a😀z", 2), u"a");
+  EXPECT_EQ(TruncateUtf16(u"a😀z", 3), u"a😀");
+  EXPECT_EQ(TruncateUtf16(u"a😀z", 9), u"a😀z");
+}
+
+TEST(Text, FoldsTheLettersAToZAlone) {
+  EXPECT_EQ(UpperAscii("[az@`{] é"), "[AZ@`{] é");
+  EXPECT_EQ(LowerAscii("[AZ@`{] É"), "[az@`{] É");
+  EXPECT_TRUE(SameTextAscii("User ID", "uSER id"));
+  EXPECT_FALSE(SameTextAscii("é", "É"));
+  EXPECT_LT(CompareTextAscii("abc", "ABCD"), 0);
+  EXPECT_GT(CompareTextAscii("_", "a"), 0);   // letters compare as capitals
+  EXPECT_GT(CompareTextAscii("é", "zz"), 0);  // bytes compare without a sign
+  EXPECT_EQ(CompareTextAscii("", ""), 0);
+}
+
+TEST(Text, TrimsBlanksAndControlsAtBothEnds) {
+  EXPECT_EQ(Trim(" \t\r\n a b \x01"), "a b");
+  EXPECT_EQ(Trim("  "), "");
+  EXPECT_EQ(Trim(" é "), "é");
+}
+
+}  // namespace
+}  // namespace vornask
