@@ -1,0 +1,73 @@
+// The conversion of one value from one data type to another: what a converter is told, what it
+// answers, and how a failure reads. Converters keep no state and throw nothing for bad values.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <string_view>
+
+#include "foundation/FormatSettings.h"
+#include "foundation/Variant.h"
+
+namespace vornask {
+
+enum class TConvertStatus : std::uint8_t {
+  csSuccess,
+  csBinaryTruncated,
+  csStringTruncated,
+  csDataTruncated,      // a date or time part was lost
+  csFractionTruncated,  // decimal places were lost
+  csInvalidBinaryValue,
+  csInvalidBlobValue,
+  csInvalidDataMapping,  // the value can't be converted at all
+  csInvalidValueScale,
+  csValueOverflow,  // the text of a number or date doesn't fit its target
+  csValueOutOfRange,
+  csInvalidBooleanValue,
+  csInvalidGUIDValue,
+  csInvalidIntervalValue,
+  csInvalidDateTimeValue,
+  csInvalidSQLTimeStampValue,
+  csInvalidIntegerValue,
+  csInvalidNumericValue
+};
+
+// The message of a failed conversion; "%s" stands for the value as text. Empty for csSuccess.
+std::string_view ConvertStatusMessage(TConvertStatus status);
+
+// A value travels as a variant. The data types have these kinds:
+//
+//   dkString, dkHeapString, dkMemo, dkGuid            std::string
+//   dkWideString, dkHeapWideString, dkWideMemo        std::u16string
+//   dkBytes and the other byte kinds, dkBlob          TBytes
+//   dkInt8 ... dkUInt64                               the integer of that width
+//   dkSingle; dkDouble, dkExtended, dkCurrency        float; double
+//   dkBCD; dkFmtBCD                                   TCurrency; TBcd
+//   dkDate, dkTime, dkDateTime                        TDateTime
+//   dkSQLTimeStamp, dkPythonTime, dkPythonTimeStamp   TSQLTimeStamp
+//   dkSQLTimeStampOffset; dkBoolean                   TSQLTimeStampOffset; bool
+//   dkVariant                                         any of these
+//
+// Null is the caller's: a converter gets a value.
+struct TConvertInfo {
+  TVariant Source;
+  std::int32_t SourceOffset = 0;  // where reading starts in a text or in bytes
+  std::int32_t SourceScale = 0;
+
+  TVariant Target;                // left as it was when the conversion fails
+  std::int32_t TargetOffset = 0;  // how much of a text or of bytes in Target stays in front
+  // Room for text (characters) or bytes, TargetOffset included, or a decimal's precision.
+  std::int32_t TargetLength = std::numeric_limits<std::int32_t>::max();
+  std::int32_t TargetScale = 0;  // decimal places of a decimal
+
+  // Stores the nearest value that fits: a cut text, a clamped number. The status tells all the
+  // same.
+  bool AllowTruncation = false;
+
+  std::string_view Format;  // of dates and times; empty: the default one
+  TFormatSettings FormatSettings = DefaultFormatSettings;
+};
+
+using TConvertProc = TConvertStatus (*)(TConvertInfo&);
+
+}  // namespace vornask

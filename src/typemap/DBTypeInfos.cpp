@@ -1,0 +1,56 @@
+#include "typemap/DBTypeInfos.h"
+
+#include <algorithm>
+
+#include "foundation/Messages.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+
+void TDBTypeInfos::Add(const TDBTypeInfo& info) {
+  if (!FindTypeInfo(info.Code)) infos_.push_back(info);
+}
+
+void TDBTypeInfos::Add(std::span<const TDBTypeInfo> table) {
+  for (const TDBTypeInfo& info : table) Add(info);
+}
+
+const TDBTypeInfo* TDBTypeInfos::FindTypeInfo(std::uint16_t code) const {
+  const auto found = std::ranges::find(infos_, code, &TDBTypeInfo::Code);
+  return found == infos_.end() ? nullptr : &*found;
+}
+
+const TDBTypeInfo* TDBTypeInfos::FindTypeInfoByName(std::string_view name,
+                                                    std::uint16_t providerBase) const {
+  const std::string_view wanted = Trim(name);
+  const auto found = std::ranges::find_if(infos_, [&](const TDBTypeInfo& info) {
+    return (providerBase == 0 || GetProviderBaseCode(info.Code) == providerBase) &&
+           SameTextAscii(info.Name, wanted);
+  });
+  return found == infos_.end() ? nullptr : &*found;
+}
+
+std::optional<EInvalidDBTypeMapping> TDBTypeInfos::CheckTypeMapping(std::uint16_t dbType,
+                                                                    const TDBBounds& bounds,
+                                                                    bool noFieldName) const {
+  if (dbType == 0) {
+    if (noFieldName) return EInvalidDBTypeMapping("Database type is not defined");
+    return std::nullopt;
+  }
+  const TDBTypeInfo* info = FindTypeInfo(dbType);
+  if (!info) return EInvalidDBTypeMapping(Format("Unsupported database type: %s", dbType));
+  if (!info->HasLength && (bounds.LengthMin != -1 || bounds.LengthMax != -1))
+    return EInvalidDBTypeMapping(
+        Format("Length can't be specified for the \"%s\" database type", info->Name));
+  if (!info->HasScale && (bounds.ScaleMin != -1 || bounds.ScaleMax != -1))
+    return EInvalidDBTypeMapping(
+        Format("Scale can't be specified for the \"%s\" database type", info->Name));
+  return std::nullopt;
+}
+
+TDBTypeInfos& DBTypeInfos() {
+  static TDBTypeInfos infos;
+  return infos;
+}
+
+}  // namespace vornask

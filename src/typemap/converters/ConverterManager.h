@@ -1,0 +1,72 @@
+// Which conversions exist. A fetch converter says in which data type a column must be read so that
+// its field can become the type that a mapping rule asks for; an on-demand converter turns a value
+// of one data type into another when it is read, written or bound. Every provider has one manager,
+// filled while the module starts and only read afterwards.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "typemap/Convert.h"
+#include "typemap/DBTypeInfos.h"
+#include "typemap/DataTypes.h"
+#include "typemap/MapErrors.h"
+
+namespace vornask {
+
+struct TFetchConverter {
+  std::uint16_t DBType = 0;
+  TDBBounds DBBounds;
+  TDataType DataType = dkUnknown;       // wanted by a rule
+  TDataType FetchDataType = dkUnknown;  // read from the provider
+};
+
+// The length or scale of the target field, computed from the source field's.
+using TCalcSizeProc = std::int32_t (*)(std::int32_t);
+
+struct TOnDemandConverter {
+  TDataType SourceType = dkUnknown;
+  TDataType TargetType = dkUnknown;
+  TConvertProc ConvertProc = nullptr;
+  TConvertProc ReverseConvertProc = nullptr;  // from TargetType to SourceType
+  TCalcSizeProc CalcLength = nullptr;         // null: the field's user decides
+  TCalcSizeProc CalcScale = nullptr;
+};
+
+class TConverterManager {
+ public:
+  TConverterManager();  // knows all on-demand converters of the system
+  virtual ~TConverterManager() = default;
+  TConverterManager(const TConverterManager&) = delete;
+  TConverterManager& operator=(const TConverterManager&) = delete;
+
+  // Formats for mapping rules to dates and times that give none.
+  virtual std::string_view GetDateFormat() const { return {}; }
+  virtual std::string_view GetTimeFormat() const { return {}; }
+  virtual std::string_view GetDateTimeFormat() const { return {}; }
+  // The provider's block of database types.
+  virtual std::uint16_t GetProviderBaseCode() const { return 0; }
+
+  // EDataTypeMappingError "List does not allow duplicates" for a second one of the same database
+  // type, bounds and wanted type, or of the same pair of data types.
+  void AddFetchConverter(const TFetchConverter& converter);
+  void AddFetchConverters(std::span<const TFetchConverter> table);
+  void AddOnDemandConverter(const TOnDemandConverter& converter);
+
+  // Null when there is none. Of several fetch converters that fit, the first one added; a length or
+  // scale of -1 fits every bound.
+  const TFetchConverter* FindFetchConverter(std::uint16_t dbType, std::int32_t length,
+                                            std::int32_t scale, TDataType dataType) const;
+  const TOnDemandConverter* FindOnDemandConverter(TDataType source, TDataType target) const;
+
+  int OnDemandCount() const { return static_cast<int>(onDemandConverters_.size()); }
+
+ private:
+  std::vector<TFetchConverter> fetchConverters_;
+  std::unordered_map<std::uint32_t, TOnDemandConverter> onDemandConverters_;  // by pair of types
+};
+
+}  // namespace vornask

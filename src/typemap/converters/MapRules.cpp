@@ -1,0 +1,66 @@
+#include "typemap/converters/MapRules.h"
+
+#include <algorithm>
+
+#include "foundation/Exceptions.h"
+#include "foundation/Text.h"
+#include "typemap/DBTypeInfos.h"
+#include "typemap/converters/ConverterManager.h"
+
+namespace vornask {
+namespace {
+
+std::string_view GetDefaultFormat(TDataType type, const TConverterManager& manager) {
+  switch (type) {
+    case dkDate:
+      return manager.GetDateFormat();
+    case dkTime:
+      return manager.GetTimeFormat();
+    case dkDateTime:
+    case dkSQLTimeStamp:
+    case dkSQLTimeStampOffset:
+      return manager.GetDateTimeFormat();
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+TQXMapRules::RulePtr TQXMapRules::AddRule(TQXMapRule rule) {
+  const auto error =
+      DBTypeInfos().CheckTypeMapping(rule.DBType, rule.DBBounds, rule.FieldName.empty());
+  if (error) {
+    if (SkipInvalidRules) return nullptr;
+    throw *error;
+  }
+  if (rule.Format.empty()) rule.Format = GetDefaultFormat(rule.DataType, GetConverterManager());
+  return rules_.emplace_back(std::make_shared<const TQXMapRule>(std::move(rule)));
+}
+
+void TQXMapRules::Move(int from, int to) {
+  Assert(from >= 0 && from < Count() && to >= 0 && to < Count());
+  const auto begin = rules_.begin();
+  if (from < to)
+    std::rotate(begin + from, begin + from + 1, begin + to + 1);
+  else
+    std::rotate(begin + to, begin + from, begin + from + 1);
+}
+
+TQXMapRules::RulePtr TQXMapRules::FindFieldRule(std::string_view fieldName, std::uint16_t dbType,
+                                                std::int32_t length, std::int32_t scale) const {
+  for (const RulePtr& rule : rules_)
+    if (!rule->FieldName.empty() && SameTextAscii(rule->FieldName, fieldName) &&
+        (rule->DBType == 0 || rule->Matches(dbType, length, scale)))
+      return rule;
+  return nullptr;
+}
+
+TQXMapRules::RulePtr TQXMapRules::FindTypeRule(std::uint16_t dbType, std::int32_t length,
+                                               std::int32_t scale) const {
+  for (const RulePtr& rule : rules_)
+    if (rule->DBType != 0 && rule->Matches(dbType, length, scale)) return rule;
+  return nullptr;
+}
+
+}  // namespace vornask
