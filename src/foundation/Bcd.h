@@ -40,7 +40,20 @@ TBcd StrToBcd(std::string_view text);     // EConvertError
 std::string BcdToStr(const TBcd& value);  // without needless zeros: 123.45, -0.5
 
 TBcd Int64ToBcd(std::int64_t value);
+TBcd UInt64ToBcd(std::uint64_t value);
 TBcd DoubleToBcd(double value);  // the shortest decimal that reads back as the same double
 double BcdToDouble(const TBcd& value);
+
+TBcd CurrencyToBcd(TCurrency value);                          // 32 digits, 4 of them decimals
+bool TryBcdToCurrency(const TBcd& value, TCurrency& result);  // half away from zero
+TCurrency BcdToCurrency(const TBcd& value);                   // EConvertError out of range
+
+// How a number becomes whole: cut toward zero, or to the nearest with halves away from zero or to
+// the even neighbour.
+enum class TBcdRounding { Cut, HalfAway, HalfEven };
+
+// The number times 10^places as an integer; false when it doesn't fit.
+bool TryBcdToInt64(const TBcd& value, int places, TBcdRounding rounding, std::int64_t& result);
+bool TryBcdToUInt64(const TBcd& value, int places, TBcdRounding rounding, std::uint64_t& result);
 
 }  // namespace vornask
