@@ -63,6 +63,8 @@ class TVariant {
       : value_(std::forward<T>(value)) {}                         // NOLINT: values convert silently
   TVariant(const char* text) : value_(std::string(text)) {}       // NOLINT
   TVariant(std::string_view text) : value_(std::string(text)) {}  // NOLINT
+  TVariant(const char16_t* text) : value_(std::u16string(text)) {}      // NOLINT
+  TVariant(std::u16string_view text) : value_(std::u16string(text)) {}  // NOLINT
 
   TVarType VarType() const;
   bool IsEmpty() const { return Is<std::monostate>(); }
