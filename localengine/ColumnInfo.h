@@ -1,0 +1,84 @@
+// What the engine says about a result column, and how it finds a column's type.
+//
+// SQLite stores any value anywhere, so the declared type decides: the last word before "(" that
+// names one of the engine's types, or a type of the usual SQL dialects. SQLite chooses its storage
+// from the same words, so that "TEXT Decimal(30,10)" keeps every digit and "TEXT String(20)" keeps
+// the zeros of "007". A column without a known type, such as an expression, takes the type that its
+// first values have.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Database.h"
+#include "Value.h"
+
+namespace vornask::local_engine {
+
+// The numbers of the engine's types, for columns and parameters.
+enum class DbType : std::int32_t {
+  AnsiString = 0,
+  Binary = 1,
+  Byte = 2,
+  Boolean = 3,
+  Currency = 4,
+  Date = 5,
+  DateTime = 6,
+  Decimal = 7,
+  Double = 8,
+  Guid = 9,
+  Int16 = 10,
+  Int32 = 11,
+  Int64 = 12,
+  Object = 13,
+  SByte = 14,
+  Single = 15,
+  String = 16,
+  Time = 17,
+  UInt16 = 18,
+  UInt32 = 19,
+  UInt64 = 20,
+  VarNumeric = 21,
+  AnsiStringFixedLength = 22,
+  StringFixedLength = 23,
+  Xml = 25,
+  DateTime2 = 26,
+  DateTimeOffset = 27,
+};
+
+struct DeclaredType {
+  DbType type = DbType::String;
+  // Of "(size)" or "(precision,scale)".
+  std::optional<std::int32_t> size, precision, scale;
+};
+
+std::optional<DeclaredType> ParseDeclaredType(std::string_view declared);
+
+struct ColumnInfo : DeclaredType {
+  std::string name;
+  std::string baseColumn, baseTable;  // empty for an expression
+  bool allowNull = true;
+  bool key = false;
+  bool autoIncrement = false;
+};
+
+// The type of a column that holds such values, found one value at a time.
+class TypeGuess {
+ public:
+  void Add(const Cell& value);
+  DbType Type() const;
+
+ private:
+  bool integer_ = false, real_ = false, bytes_ = false, text_ = false;
+};
+
+// Describes the columns of a statement. `firstRow` is the row that the statement stands on, if it
+// runs; where it doesn't, a query is tried with null parameters to see its first values.
+std::vector<ColumnInfo> DescribeColumns(const Statement& statement, std::span<const Cell> firstRow,
+                                        const Limits& limits);
+
+}  // namespace vornask::local_engine

@@ -1,0 +1,113 @@
+#include "Command.h"
+
+#include <utility>
+
+#include "RowSource.h"
+#include "foundation/Exceptions.h"
+
+namespace vornask::local_engine {
+namespace {
+
+constexpr std::int32_t kText = 1;
+constexpr std::int32_t kTableDirect = 512;
+
+// Of the execution flags only these two ask for something; the others are hints, and key
+// information always comes along.
+constexpr std::int32_t kSchemaOnly = 2;
+constexpr std::int32_t kCloseConnection = 32;
+
+std::string QuoteName(const std::string& name) {
+  std::string quoted = "\"";
+  for (const char letter : name) quoted.append(letter == '"' ? 2 : 1, letter);
+  return quoted + '"';
+}
+
+}  // namespace
+
+void Command::SetCommandText(std::string text) {
+  statement_.reset();
+  text_ = std::move(text);
+}
+
+void Command::SetCommandTimeout(std::int32_t seconds) {
+  if (seconds < 0) throw Exception("A command's time-out can't be negative.");
+  limits_->seconds = seconds;
+}
+
+void Command::SetCommandType(std::int32_t type) {
+  if (type != kText && type != kTableDirect)
+    throw Exception("A command is a statement or the name of a table.");
+  statement_.reset();
+  type_ = type;
+}
+
+void Command::SetCommandConnection(std::shared_ptr<Connection> connection) {
+  statement_.reset();
+  transaction_.reset();
+  connection_ = std::move(connection);
+}
+
+void Command::SetCommandTransaction(std::shared_ptr<Transaction> transaction) {
+  if (transaction->GetTransactionConnection() != connection_)
+    throw Exception("The transaction belongs to another connection.");
+  transaction_ = std::move(transaction);
+}
+
+std::int32_t Command::ExecuteCommandNonQuery() {
+  const auto reader = ExecuteCommandReader();
+  while (reader->ReadDataReader()) {
+  }
+  return reader->GetDataReaderRecordsAffected();
+}
+
+std::u16string Command::ExecuteCommandScalar() {
+  const auto reader = ExecuteCommandReader();
+  return reader->ReadDataReader() ? reader->GetFieldAsString(0) : std::u16string();
+}
+
+std::shared_ptr<DataReader> Command::ExecuteCommandReader2(std::int32_t behavior) {
+  if (behavior & kCloseConnection)
+    throw Exception("A reader can't close the connection at its end.");
+  limits_->cancelled = false;
+  auto statement = Compile();
+  std::unique_ptr<RowSource> source;
+  if (behavior & kSchemaOnly) {
+    source = std::make_unique<StatementDescription>(std::move(statement), limits_);
+  } else {
+    BindParameters(*statement);
+    source = std::make_unique<StatementRows>(std::move(statement), limits_);
+  }
+  auto reader = std::make_shared<DataReader>(std::move(source), connection_->DecimalSeparator());
+  connection_->CloseWithConnection(reader);
+  return reader;
+}
+
+void Command::PrepareCommand() {
+  limits_->cancelled = false;
+  Compile();
+}
+
+std::shared_ptr<Parameter> Command::CreateCommandParameter() const {
+  return std::make_shared<Parameter>(connection_->DecimalSeparator());
+}
+
+std::shared_ptr<Statement> Command::Compile() {
+  const auto& database = connection_->GetDatabase();
+  // A reader may still read from the last execution; then this one needs a statement of its own.
+  const bool idle = statement_.use_count() == 1;
+  if (!idle || statement_->GetDatabase() != database)
+    statement_ = std::make_shared<Statement>(
+        database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
+  return statement_;
+}
+
+void Command::BindParameters(Statement& statement) const {
+  for (int i = 1; i <= statement.ParameterCount(); ++i) {
+    const std::string_view name = statement.ParameterName(i);
+    const Parameter* parameter = parameters_->Find(name);
+    if (!parameter) throw Exception("The parameter '" + std::string(name) + "' has no value.");
+    statement.Bind(i, parameter->GetValue());
+  }
+}
+
+}  // namespace vornask::local_engine

@@ -1,0 +1,145 @@
+#include "Connection.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Command.h"
+#include "Schema.h"
+#include "foundation/Exceptions.h"
+
+namespace vornask::local_engine {
+namespace {
+
+constexpr std::int32_t kReadCommitted = 4096;
+constexpr std::int32_t kIsolationLevels[] = {-1, 16, 256, kReadCommitted, 65536, 1048576, 16777216};
+
+void Run(const std::shared_ptr<Database>& database, const char* sql, const Limits& limits) {
+  Statement(database, sql).Next(limits);
+}
+
+}  // namespace
+
+Connection::~Connection() {
+  try {
+    CloseConnection();
+  } catch (...) {  // nobody is left to hear of it; closing the file ends the transaction too
+  }
+}
+
+const std::shared_ptr<Database>& Connection::GetDatabase() const {
+  if (!database_) throw Exception("The connection is not open.");
+  return database_;
+}
+
+void Connection::CloseWithConnection(const std::shared_ptr<DataReader>& reader) {
+  std::erase_if(readers_, [](const auto& held) { return held.expired(); });
+  readers_.push_back(reader);
+}
+
+void Connection::SetConnectionString(std::string text) {
+  if (database_)
+    throw Exception("The connection string can't change while the connection is open.");
+  settings_ = ParseConnectionString(text);
+  connectionString_ = std::move(text);
+  limits_.seconds = settings_.timeout;
+}
+
+void Connection::OpenConnection() {
+  if (database_) throw Exception("The connection is open already.");
+  if (settings_.server.empty())
+    throw Exception("The connection string names no Server, the file of the database.");
+  auto database = std::make_shared<Database>(settings_.server);
+  // SQLite looks into the file at the first statement only.
+  Run(database, "PRAGMA schema_version", limits_);
+  database_ = std::move(database);
+}
+
+void Connection::PingConnection() const { Run(GetDatabase(), "PRAGMA schema_version", limits_); }
+
+void Connection::CloseConnection() {
+  for (const auto& held : std::exchange(readers_, {}))
+    if (const auto reader = held.lock()) reader->CloseDataReader();
+  const auto database = std::exchange(database_, nullptr);
+  if (database && database->InTransaction()) Run(database, "ROLLBACK", limits_);
+}
+
+void Connection::ChangeConnectionDatabase(const std::string& name) const {
+  if (name != GetConnectionDatabase())
+    throw Exception("The connection has no database '" + name + "'.");
+}
+
+std::shared_ptr<Transaction> Connection::BeginTransaction() {
+  return BeginTransaction2(kReadCommitted);
+}
+
+std::shared_ptr<Transaction> Connection::BeginTransaction2(std::int32_t isolationLevel) {
+  if (std::find(std::begin(kIsolationLevels), std::end(kIsolationLevels), isolationLevel) ==
+      std::end(kIsolationLevels))
+    throw Exception("There is no isolation level " + std::to_string(isolationLevel) + ".");
+  return std::make_shared<Transaction>(shared_from_this(), isolationLevel);
+}
+
+std::shared_ptr<Command> Connection::CreateConnectionCommand() {
+  return std::make_shared<Command>(shared_from_this());
+}
+
+std::shared_ptr<DataTable> Connection::GetConnectionSchema() const {
+  return ReadSchemaCollections();
+}
+
+std::shared_ptr<DataTable> Connection::GetConnectionSchema2(const std::string& collection) const {
+  return ReadSchema(GetDatabase(), limits_, collection, {});
+}
+
+std::shared_ptr<DataTable> Connection::GetConnectionSchema3(
+    const std::string& collection, const std::uint8_t* restrictions) const {
+  return ReadSchema(GetDatabase(), limits_, collection, UnpackRestrictions(restrictions));
+}
+
+void Connection::SetLogFileName(const std::string&) const {
+  throw Exception("The local engine writes no log.");
+}
+
+Transaction::Transaction(std::shared_ptr<Connection> connection, std::int32_t isolationLevel)
+    : connection_(std::move(connection)), isolationLevel_(isolationLevel) {
+  const auto& database = connection_->GetDatabase();
+  Run(database, "BEGIN", connection_->GetLimits());
+  database_ = database;
+}
+
+Transaction::~Transaction() {
+  try {
+    if (database_) RollbackTransaction();
+  } catch (...) {  // nobody is left to hear of it; closing the file ends the transaction too
+  }
+}
+
+void Transaction::CommitTransaction() {
+  RequireActive();
+  Run(database_, "COMMIT", connection_->GetLimits());
+  database_.reset();
+}
+
+void Transaction::RollbackTransaction() {
+  RequireActive();
+  // Some failures roll back by themselves, as closing the connection does.
+  if (database_->InTransaction()) Run(database_, "ROLLBACK", connection_->GetLimits());
+  database_.reset();
+}
+
+void Transaction::RequireActive() const {
+  if (!database_) throw Exception("The transaction has ended already.");
+}
+
+std::shared_ptr<Connection> Factory::CreateConnection2(std::int32_t index) const {
+  if (index != 0) throw Exception("There is no provider " + std::to_string(index) + ".");
+  return CreateConnection();
+}
+
+void Factory::SetDecimalSeparator(char16_t separator) {
+  if (separator != u'.' && separator != u',')
+    throw Exception("The decimal separator is neither '.' nor ','.");
+  decimalSeparator_ = static_cast<char>(separator);
+}
+
+}  // namespace vornask::local_engine

@@ -1,0 +1,106 @@
+// Connections, their transactions, and the factory that makes connections.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ConnectionString.h"
+#include "DataReader.h"
+#include "Database.h"
+#include "Registry.h"
+
+namespace vornask::local_engine {
+
+class Command;
+class Transaction;
+
+// A connection to one SQLite database, the "Server" of its connection string.
+class Connection : public std::enable_shared_from_this<Connection> {
+ public:
+  explicit Connection(char decimalSeparator) : decimalSeparator_(decimalSeparator) {}
+  ~Connection();
+  Connection(const Connection&) = delete;
+  Connection& operator=(const Connection&) = delete;
+
+  const std::shared_ptr<Database>& GetDatabase() const;  // a failure while closed
+  const Limits& GetLimits() const { return limits_; }
+  char DecimalSeparator() const { return decimalSeparator_; }
+  // A reader ends with its connection, so that no lock outlives it.
+  void CloseWithConnection(const std::shared_ptr<DataReader>& reader);
+
+  static Status ReleaseConnection(Handle handle) {
+    return Registry::Get().Release<Connection>(handle);
+  }
+  std::string GetConnectionString() const { return connectionString_; }
+  void SetConnectionString(std::string text);
+  std::int32_t GetConnectionTimeout() const { return settings_.timeout; }
+  std::string GetConnectionDatabase() const { return "main"; }
+  std::int32_t GetConnectionState() const { return database_ ? 1 : 0; }  // open or closed
+  void OpenConnection();
+  void PingConnection() const;
+  void CloseConnection();
+  void ChangeConnectionDatabase(const std::string& name) const;
+  std::shared_ptr<Transaction> BeginTransaction();
+  std::shared_ptr<Transaction> BeginTransaction2(std::int32_t isolationLevel);
+  std::shared_ptr<Command> CreateConnectionCommand();
+  std::shared_ptr<DataTable> GetConnectionSchema() const;  // the list of collections
+  std::shared_ptr<DataTable> GetConnectionSchema2(const std::string& collection) const;
+  std::shared_ptr<DataTable> GetConnectionSchema3(const std::string& collection,
+                                                  const std::uint8_t* restrictions) const;
+  bool IsSchemaPattern(const std::string& text) const {
+    return text.find_first_of("%_") != std::string::npos;
+  }
+  void SetLogFileName(const std::string& name) const;
+  // SQLite knows at once when a table changes: there is nothing to keep or to expire.
+  void SetMetadataCacheLifeTime(std::int32_t) const {}
+
+ private:
+  const char decimalSeparator_;
+  std::string connectionString_;
+  ConnectionSettings settings_;
+  Limits limits_;                       // of what runs outside a command
+  std::shared_ptr<Database> database_;  // null while closed
+  std::vector<std::weak_ptr<DataReader>> readers_;
+};
+
+// Rolled back when it is released before its end.
+class Transaction {
+ public:
+  Transaction(std::shared_ptr<Connection> connection, std::int32_t isolationLevel);
+  ~Transaction();
+  Transaction(const Transaction&) = delete;
+  Transaction& operator=(const Transaction&) = delete;
+
+  static Status ReleaseTransaction(Handle handle) {
+    return Registry::Get().Release<Transaction>(handle);
+  }
+  std::shared_ptr<Connection> GetTransactionConnection() const { return connection_; }
+  std::int32_t GetTransactionIsolationLevel() const { return isolationLevel_; }
+  void CommitTransaction();  // after a failure it can still be rolled back
+  void RollbackTransaction();
+
+ private:
+  void RequireActive() const;
+
+  std::shared_ptr<Connection> connection_;
+  std::shared_ptr<Database> database_;  // the one it began on, null once ended
+  std::int32_t isolationLevel_;
+};
+
+class Factory {
+ public:
+  static Status ReleaseFactory(Handle handle) { return Registry::Get().Release<Factory>(handle); }
+  std::shared_ptr<Connection> CreateConnection() const {
+    return std::make_shared<Connection>(decimalSeparator_);
+  }
+  std::shared_ptr<Connection> CreateConnection2(std::int32_t index) const;
+  void SetDecimalSeparator(char16_t separator);  // of the connections made from now on
+
+ private:
+  std::atomic<char> decimalSeparator_{'.'};
+};
+
+}  // namespace vornask::local_engine

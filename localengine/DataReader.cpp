@@ -1,0 +1,106 @@
+#include "DataReader.h"
+
+#include <utility>
+
+#include "foundation/Exceptions.h"
+
+namespace vornask::local_engine {
+namespace {
+
+template <class T>
+Value OrNull(const std::optional<T>& value) {
+  return value ? Value(std::int64_t{*value}) : Value();
+}
+
+Value OrNull(const std::string& text) { return text.empty() ? Value() : Value(text); }
+
+// The columns of the table that describes a result, and what each says of one result column.
+struct SchemaColumn {
+  const char* name;
+  DbType type;
+  Value (*value)(const ColumnInfo& column, std::int64_t ordinal);
+};
+
+constexpr SchemaColumn kSchemaColumns[] = {
+    {"ColumnName", DbType::String, [](auto& column, auto) -> Value { return column.name; }},
+    {"BaseColumnName", DbType::String,
+     [](auto& column, auto) { return OrNull(column.baseColumn); }},
+    {"BaseTableName", DbType::String, [](auto& column, auto) { return OrNull(column.baseTable); }},
+    {"ColumnOrdinal", DbType::Int32, [](auto&, auto ordinal) -> Value { return ordinal; }},
+    {"ColumnSize", DbType::Int32, [](auto& column, auto) { return OrNull(column.size); }},
+    {"NumericPrecision", DbType::Int16,
+     [](auto& column, auto) { return OrNull(column.precision); }},
+    {"NumericScale", DbType::Int16, [](auto& column, auto) { return OrNull(column.scale); }},
+    {"ProviderType", DbType::Int32,
+     [](auto& column, auto) -> Value { return static_cast<std::int64_t>(column.type); }},
+    {"AllowDBNull", DbType::Boolean,
+     [](auto& column, auto) -> Value { return std::int64_t{column.allowNull}; }},
+    {"IsKey", DbType::Boolean,
+     [](auto& column, auto) -> Value { return std::int64_t{column.key}; }},
+    {"IsAutoIncrement", DbType::Boolean,
+     [](auto& column, auto) -> Value { return std::int64_t{column.autoIncrement}; }},
+};
+
+}  // namespace
+
+std::int32_t DataReader::GetFieldOrdinal(const std::string& name) {
+  const std::int32_t index = IndexOfColumn(Columns(), name);
+  if (index < 0) throw Exception("There is no column '" + name + "'.");
+  return index;
+}
+
+std::shared_ptr<DataTable> DataReader::GetDataReaderSchemaTable() {
+  std::vector<ColumnInfo> columns;
+  for (const SchemaColumn& schemaColumn : kSchemaColumns) {
+    ColumnInfo& column = columns.emplace_back();
+    column.name = schemaColumn.name;
+    column.type = schemaColumn.type;
+  }
+  DataTable::Rows rows;
+  for (const ColumnInfo& column : Columns()) {
+    const auto ordinal = static_cast<std::int64_t>(rows.size());
+    auto& row = rows.emplace_back();
+    for (const SchemaColumn& schemaColumn : kSchemaColumns)
+      row.push_back(schemaColumn.value(column, ordinal));
+  }
+  return std::make_shared<DataTable>(std::move(columns), std::move(rows));
+}
+
+bool DataReader::ReadDataReader() {
+  RowSource& source = Source();
+  row_ = {};
+  row_ = ahead_ ? *std::exchange(ahead_, std::nullopt) : source.Next();
+  return !row_.empty();
+}
+
+void DataReader::CloseDataReader() {
+  row_ = {};
+  ahead_.reset();
+  if (source_) recordsAffected_ = source_->RecordsAffected();
+  source_.reset();
+}
+
+RowSource& DataReader::Source() const {
+  if (!source_) throw Exception("The reader is closed.");
+  return *source_;
+}
+
+const std::vector<ColumnInfo>& DataReader::Columns() {
+  if (!columns_) columns_ = Source().DescribeColumns();
+  return *columns_;
+}
+
+const ColumnInfo& DataReader::ColumnAt(std::int32_t i) {
+  const auto& columns = Columns();
+  if (static_cast<std::size_t>(i) >= columns.size())
+    throw Exception("There is no column " + std::to_string(i) + ".");
+  return columns[static_cast<std::size_t>(i)];
+}
+
+void DataReader::NoField(std::int32_t i) const {
+  Source();
+  if (row_.empty()) throw Exception("The reader stands on no row.");
+  throw Exception("There is no column " + std::to_string(i) + ".");
+}
+
+}  // namespace vornask::local_engine

@@ -1,0 +1,166 @@
+#include "Database.h"
+
+#include <algorithm>
+#include <new>
+#include <thread>
+#include <utility>
+
+#include "foundation/Exceptions.h"
+
+namespace vornask::local_engine {
+namespace {
+
+// Virtual-machine steps between two looks at the limits: some 20 microseconds.
+constexpr int kStepsBetweenChecks = 1000;
+
+constexpr const char* kCancelled = "Operation cancelled.";
+
+// SQLite keeps the text of the last failure for each connection; the lock makes sure that it, and
+// what the connection knows of the running step, belong to this thread's call.
+class ConnectionLock {
+ public:
+  explicit ConnectionLock(sqlite3* connection) : mutex_(sqlite3_db_mutex(connection)) {
+    sqlite3_mutex_enter(mutex_);
+  }
+  ~ConnectionLock() { sqlite3_mutex_leave(mutex_); }
+  ConnectionLock(const ConnectionLock&) = delete;
+  ConnectionLock& operator=(const ConnectionLock&) = delete;
+
+ private:
+  sqlite3_mutex* mutex_;
+};
+
+// SQLite reads text up to its first zero character, so the rest would be lost unnoticed.
+void RefuseZeroCharacter(const std::string& text) {
+  if (text.find('\0') != std::string::npos) throw Exception("The text holds a zero character.");
+}
+
+}  // namespace
+
+Database::Database(const std::string& address) {
+  RefuseZeroCharacter(address);
+  int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_FULLMUTEX;
+  if (address.starts_with("file:")) flags |= SQLITE_OPEN_URI;
+  sqlite3* connection = nullptr;
+  const int result = sqlite3_open_v2(address.c_str(), &connection, flags, nullptr);
+  connection_.reset(connection);  // SQLite gives one back after a failure too
+  if (!connection) throw std::bad_alloc();
+  if (result != SQLITE_OK) Fail();
+  sqlite3_progress_handler(
+      connection, kStepsBetweenChecks,
+      [](void* self) { return static_cast<int>(static_cast<Database*>(self)->MustStop()); }, this);
+  sqlite3_busy_handler(
+      connection,
+      [](void* self, int attempts) {
+        if (static_cast<Database*>(self)->MustStop()) return 0;
+        std::this_thread::sleep_for(std::chrono::milliseconds(std::min(attempts + 1, 25)));
+        return 1;
+      },
+      this);
+}
+
+bool Database::MustStop() {
+  if (!running_) return false;
+  if (running_->cancelled) return true;
+  const std::chrono::seconds limit(running_->seconds);
+  if (limit.count() <= 0) return false;
+  const auto now = std::chrono::steady_clock::now();
+  if (!deadline_) deadline_ = now + limit;  // only slow steps ever read the clock
+  return now >= *deadline_;
+}
+
+bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
+  const ConnectionLock lock(Get());
+  if (limits.cancelled) throw Exception(kCancelled);
+  running_ = &limits;
+  deadline_.reset();
+  const int result = sqlite3_step(statement);
+  running_ = nullptr;
+  if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
+  if (result == SQLITE_INTERRUPT)
+    throw Exception(limits.cancelled ? kCancelled : "Timeout expired.");
+  Fail();
+}
+
+void Database::Fail() const { throw Exception(sqlite3_errmsg(Get())); }
+
+Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
+    : database_(std::move(database)) {
+  RefuseZeroCharacter(sql);
+  const ConnectionLock lock(database_->Get());
+  const auto compile = [this](const char* text, Compiled& statement, const char*& rest) {
+    sqlite3_stmt* compiled = nullptr;
+    const int result = sqlite3_prepare_v2(database_->Get(), text, -1, &compiled, &rest);
+    statement.reset(compiled);
+    return result == SQLITE_OK;
+  };
+  const char* rest = nullptr;
+  if (!compile(sql.c_str(), statement_, rest)) database_->Fail();
+  if (!statement_) throw Exception("The command text holds no statement.");
+  // What follows may be blanks and comments, which compile to nothing.
+  Compiled second;
+  if (!compile(rest, second, rest) || second)
+    throw Exception("Only one statement can run at a time.");
+}
+
+std::string_view Statement::ParameterName(int index) const {
+  const char* name = sqlite3_bind_parameter_name(Get(), index);
+  return name ? std::string_view(name).substr(1) : std::string_view();
+}
+
+void Statement::Bind(int index, const Cell& value) {
+  const auto bind = [&](const auto& held) {
+    using Held = std::decay_t<decltype(held)>;
+    if constexpr (std::is_same_v<Held, std::monostate>) {
+      return sqlite3_bind_null(Get(), index);
+    } else if constexpr (std::is_same_v<Held, std::int64_t>) {
+      return sqlite3_bind_int64(Get(), index, held);
+    } else if constexpr (std::is_same_v<Held, double>) {
+      return sqlite3_bind_double(Get(), index, held);
+    } else if constexpr (std::is_same_v<Held, std::string_view>) {
+      // A null pointer would make an empty text NULL.
+      return sqlite3_bind_text64(Get(), index, held.data() ? held.data() : "", held.size(),
+                                 SQLITE_TRANSIENT, SQLITE_UTF8);
+    } else {
+      return held.empty()
+                 ? sqlite3_bind_zeroblob(Get(), index, 0)
+                 : sqlite3_bind_blob64(Get(), index, held.data(), held.size(), SQLITE_TRANSIENT);
+    }
+  };
+  const ConnectionLock lock(database_->Get());
+  if (std::visit(bind, value) != SQLITE_OK) database_->Fail();
+}
+
+std::span<const Cell> Statement::Next(const Limits& limits) {
+  row_.clear();
+  if (!database_->Step(Get(), limits)) return {};
+  // A changed table may have given a "SELECT *" other columns than it was compiled with.
+  const int count = sqlite3_data_count(Get());
+  row_.reserve(static_cast<std::size_t>(count));
+  for (int column = 0; column < count; ++column) row_.push_back(ReadCell(column));
+  return row_;
+}
+
+Cell Statement::ReadCell(int column) const {
+  switch (sqlite3_column_type(Get(), column)) {
+    case SQLITE_INTEGER:
+      return std::int64_t{sqlite3_column_int64(Get(), column)};
+    case SQLITE_FLOAT:
+      return sqlite3_column_double(Get(), column);
+    case SQLITE_TEXT: {
+      const unsigned char* text = sqlite3_column_text(Get(), column);
+      if (!text) throw std::bad_alloc();
+      return std::string_view(reinterpret_cast<const char*>(text),
+                              static_cast<std::size_t>(sqlite3_column_bytes(Get(), column)));
+    }
+    case SQLITE_BLOB: {
+      const void* bytes = sqlite3_column_blob(Get(), column);
+      return std::span(static_cast<const std::uint8_t*>(bytes),
+                       static_cast<std::size_t>(sqlite3_column_bytes(Get(), column)));
+    }
+    default:
+      return {};
+  }
+}
+
+}  // namespace vornask::local_engine

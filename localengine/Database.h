@@ -1,0 +1,93 @@
+// The parts of SQLite's C interface that the engine uses, each owned by an object: an open database
+// and a compiled statement. Every failure is an exception with SQLite's own text.
+#pragma once
+
+#include <sqlite3.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Value.h"
+
+namespace vornask::local_engine {
+
+// How long one call into SQLite may take, and whether it shall end now. The one thing here that
+// another thread may change while a statement runs.
+struct Limits {
+  explicit Limits(std::int32_t limit = 0) : seconds(limit) {}
+
+  std::atomic<std::int32_t> seconds;  // 0: no limit
+  std::atomic<bool> cancelled{false};
+};
+
+class Database {
+ public:
+  // A file name, ":memory:" or a "file:" address. A missing file is created.
+  explicit Database(const std::string& address);
+  Database(const Database&) = delete;
+  Database& operator=(const Database&) = delete;
+
+  sqlite3* Get() const { return connection_.get(); }
+  bool InTransaction() const { return sqlite3_get_autocommit(Get()) == 0; }
+
+  // One step of a statement: true for a row, false at the end. While another connection holds a
+  // lock, it waits as long as the limits allow.
+  bool Step(sqlite3_stmt* statement, const Limits& limits);
+
+  // Throws SQLite's text for the last failed call.
+  [[noreturn]] void Fail() const;
+
+ private:
+  struct Close {
+    void operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
+  };
+
+  bool MustStop();
+
+  std::unique_ptr<sqlite3, Close> connection_;
+  const Limits* running_ = nullptr;  // of the step that runs now
+  std::optional<std::chrono::steady_clock::time_point> deadline_;
+};
+
+class Statement {
+ public:
+  // Compiles the one statement that the text holds.
+  Statement(std::shared_ptr<Database> database, const std::string& sql);
+
+  const std::shared_ptr<Database>& GetDatabase() const { return database_; }
+  sqlite3_stmt* Get() const { return statement_.get(); }
+
+  int ParameterCount() const { return sqlite3_bind_parameter_count(Get()); }
+  std::string_view ParameterName(int index) const;  // from 1; without its marker
+  void Bind(int index, const Cell& value);
+  void ClearBindings() { sqlite3_clear_bindings(Get()); }
+
+  int ColumnCount() const { return sqlite3_column_count(Get()); }
+  bool ReadOnly() const { return sqlite3_stmt_readonly(Get()) != 0; }
+
+  // The next row, or no cells at the end; then Reset() before it runs again. The cells live until
+  // the next call.
+  std::span<const Cell> Next(const Limits& limits);
+  void Reset() { sqlite3_reset(Get()); }
+
+ private:
+  struct Finalize {
+    void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+  };
+  using Compiled = std::unique_ptr<sqlite3_stmt, Finalize>;
+
+  Cell ReadCell(int column) const;
+
+  std::shared_ptr<Database> database_;
+  Compiled statement_;
+  std::vector<Cell> row_;
+};
+
+}  // namespace vornask::local_engine

@@ -1,0 +1,179 @@
+#include "Moment.h"
+
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+
+#include "foundation/Exceptions.h"
+#include "foundation/Text.h"
+
+namespace vornask::local_engine {
+namespace {
+
+using std::chrono::days;
+using std::chrono::sys_days;
+using std::chrono::year_month_day;
+
+constexpr std::int64_t kTicksPerSecond = 10'000'000;
+constexpr std::int64_t kTicksPerMinute = 60 * kTicksPerSecond;
+constexpr std::int64_t kTicksPerDay = 24 * 60 * kTicksPerMinute;
+constexpr std::int64_t kLastTick = 3'155'378'975'999'999'999;  // the end of the year 9999
+constexpr std::int32_t kWidestZone = 14 * 60;
+
+constexpr sys_days Day(int year, unsigned month, unsigned day) {
+  return std::chrono::year(year) / std::chrono::month(month) / std::chrono::day(day);
+}
+constexpr sys_days kFirstDay = Day(1, 1, 1);
+constexpr std::int64_t kDayZero = (Day(1899, 12, 30) - kFirstDay).count() * kTicksPerDay;
+
+// Takes a text apart from its front. Every operation answers whether it found what it wants.
+class Scanner {
+ public:
+  explicit Scanner(std::string_view text) : rest_(text) {}
+
+  bool AtEnd() const { return rest_.empty(); }
+  bool Skip(char letter) {
+    if (!rest_.starts_with(letter)) return false;
+    rest_.remove_prefix(1);
+    return true;
+  }
+  bool Number(std::size_t digits, int& number) {
+    if (rest_.size() < digits) return false;
+    number = 0;
+    for (const char letter : rest_.substr(0, digits)) {
+      if (letter < '0' || letter > '9') return false;
+      number = number * 10 + (letter - '0');
+    }
+    rest_.remove_prefix(digits);
+    return true;
+  }
+  // The fraction of a second in ticks; digits beyond the seventh are less than a tick.
+  std::int64_t Fraction() {
+    std::int64_t ticks = 0;
+    std::int64_t unit = kTicksPerSecond / 10;
+    for (int digit; Number(1, digit); unit /= 10) ticks += digit * unit;
+    return ticks;
+  }
+  bool LooksLikeDate() const { return rest_.size() > 4 && rest_[4] == '-'; }
+
+ private:
+  std::string_view rest_;
+};
+
+bool ReadDate(Scanner& text, std::int64_t& ticks) {
+  int year, month, day;
+  if (!text.Number(4, year) || !text.Skip('-') || !text.Number(2, month) || !text.Skip('-') ||
+      !text.Number(2, day))
+    return false;
+  const year_month_day date =
+      std::chrono::year(year) / std::chrono::month(static_cast<unsigned>(month)) /
+      std::chrono::day(static_cast<unsigned>(day));
+  if (year < 1 || !date.ok()) return false;
+  ticks = (sys_days(date) - kFirstDay).count() * kTicksPerDay;
+  return true;
+}
+
+bool ReadClock(Scanner& text, std::int64_t& ticks) {
+  int hour, minute, second = 0;
+  if (!text.Number(2, hour) || !text.Skip(':') || !text.Number(2, minute)) return false;
+  if (text.Skip(':') && !text.Number(2, second)) return false;
+  if (hour > 23 || minute > 59 || second > 59) return false;
+  ticks += (hour * 60 + minute) * kTicksPerMinute + second * kTicksPerSecond;
+  if (text.Skip('.')) ticks += text.Fraction();
+  return true;
+}
+
+bool ReadZone(Scanner& text, std::int32_t& zone) {
+  if (text.Skip('Z')) return true;
+  const int sign = text.Skip('-') ? -1 : text.Skip('+') ? 1 : 0;
+  int hour, minute;
+  if (!sign || !text.Number(2, hour) || !text.Skip(':') || !text.Number(2, minute)) return false;
+  zone = sign * (hour * 60 + minute);
+  return minute <= 59 && std::abs(zone) <= kWidestZone;
+}
+
+bool ReadMoment(Scanner text, Moment& moment) {
+  moment.ticks = kDayZero;
+  if (text.LooksLikeDate()) {
+    if (!ReadDate(text, moment.ticks)) return false;
+    if (text.AtEnd()) return true;
+    if (!text.Skip(' ') && !text.Skip('T')) return false;
+  }
+  if (!ReadClock(text, moment.ticks)) return false;
+  text.Skip(' ');
+  return text.AtEnd() || (ReadZone(text, moment.zone) && text.AtEnd());
+}
+
+void CheckTicks(std::int64_t ticks) {
+  if (ticks < 0 || ticks > kLastTick) throw Exception("The date lies outside the years 1 to 9999.");
+}
+
+}  // namespace
+
+std::int64_t Moment::UtcTicks() const { return ticks - zone * kTicksPerMinute; }
+
+Moment ParseMoment(std::string_view text) {
+  Moment moment;
+  if (!ReadMoment(Scanner(Trim(text)), moment))
+    throw Exception("'" + std::string(TruncateUtf8(text, 40)) + "' is no date or time.");
+  return moment;
+}
+
+std::string FormatDate(std::int64_t ticks) {
+  CheckTicks(ticks);
+  const year_month_day date = kFirstDay + days(ticks / kTicksPerDay);
+  char text[48];
+  std::snprintf(text, sizeof text, "%04d-%02u-%02u", static_cast<int>(date.year()),
+                static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()));
+  return text;
+}
+
+std::string FormatTime(std::int64_t ticks) {
+  CheckTicks(ticks);
+  const auto seconds = static_cast<int>(ticks % kTicksPerDay / kTicksPerSecond);
+  const auto fraction = static_cast<int>(ticks % kTicksPerSecond);
+  char buffer[64];
+  std::snprintf(buffer, sizeof buffer, "%02d:%02d:%02d.%07d", seconds / 3600, seconds / 60 % 60,
+                seconds % 60, fraction);
+  std::string text = buffer;
+  text.erase(text.find_last_not_of('0') + 1);
+  if (fraction == 0) text = std::string(buffer, 8);
+  return text;
+}
+
+std::string FormatDateTime(std::int64_t ticks) {
+  return FormatDate(ticks) + ' ' + FormatTime(ticks);
+}
+
+std::string FormatMoment(const Moment& moment) {
+  const int minutes = std::abs(moment.zone);
+  if (minutes > kWidestZone) throw Exception("The time-zone offset is wider than 14 hours.");
+  char zone[32];
+  std::snprintf(zone, sizeof zone, "%c%02d:%02d", moment.zone < 0 ? '-' : '+', minutes / 60,
+                minutes % 60);
+  return FormatDateTime(moment.ticks) + zone;
+}
+
+double TicksToDays(std::int64_t ticks) {
+  const std::int64_t sinceZero = ticks - kDayZero;
+  std::int64_t day = sinceZero / kTicksPerDay;
+  std::int64_t clock = sinceZero % kTicksPerDay;
+  if (clock >= 0) return static_cast<double>(sinceZero) / kTicksPerDay;
+  clock += kTicksPerDay;
+  --day;
+  return static_cast<double>(day * kTicksPerDay - clock) / kTicksPerDay;
+}
+
+std::int64_t DaysToTicks(double days) {
+  constexpr double kWidestDays = 3'000'000;
+  if (!(std::abs(days) < kWidestDays))
+    throw Exception("The date lies outside the years 1 to 9999.");
+  const double day = std::trunc(days);
+  const double milliseconds = std::nearbyint(std::abs(days - day) * 86'400'000);
+  const std::int64_t ticks = static_cast<std::int64_t>(day) * kTicksPerDay +
+                             static_cast<std::int64_t>(milliseconds) * 10'000 + kDayZero;
+  CheckTicks(ticks);
+  return ticks;
+}
+
+}  // namespace vornask::local_engine
