@@ -15,21 +15,6 @@ constexpr int kStepsBetweenChecks = 1000;
 
 constexpr const char* kCancelled = "Operation cancelled.";
 
-// SQLite keeps the text of the last failure for each connection; the lock makes sure that it, and
-// what the connection knows of the running step, belong to this thread's call.
-class ConnectionLock {
- public:
-  explicit ConnectionLock(sqlite3* connection) : mutex_(sqlite3_db_mutex(connection)) {
-    sqlite3_mutex_enter(mutex_);
-  }
-  ~ConnectionLock() { sqlite3_mutex_leave(mutex_); }
-  ConnectionLock(const ConnectionLock&) = delete;
-  ConnectionLock& operator=(const ConnectionLock&) = delete;
-
- private:
-  sqlite3_mutex* mutex_;
-};
-
 // SQLite reads text up to its first zero character, so the rest would be lost unnoticed.
 void RefuseZeroCharacter(const std::string& text) {
   if (text.find('\0') != std::string::npos) throw Exception("The text holds a zero character.");
@@ -39,7 +24,7 @@ void RefuseZeroCharacter(const std::string& text) {
 
 Database::Database(const std::string& address) {
   RefuseZeroCharacter(address);
-  int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_FULLMUTEX;
+  int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
   if (address.starts_with("file:")) flags |= SQLITE_OPEN_URI;
   sqlite3* connection = nullptr;
   const int result = sqlite3_open_v2(address.c_str(), &connection, flags, nullptr);
@@ -70,7 +55,6 @@ bool Database::MustStop() {
 }
 
 bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
-  const ConnectionLock lock(Get());
   if (limits.cancelled) throw Exception(kCancelled);
   running_ = &limits;
   deadline_.reset();
@@ -87,7 +71,6 @@ void Database::Fail() const { throw Exception(sqlite3_errmsg(Get())); }
 Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
     : database_(std::move(database)) {
   RefuseZeroCharacter(sql);
-  const ConnectionLock lock(database_->Get());
   const auto compile = [this](const char* text, Compiled& statement, const char*& rest) {
     sqlite3_stmt* compiled = nullptr;
     const int result = sqlite3_prepare_v2(database_->Get(), text, -1, &compiled, &rest);
@@ -105,7 +88,7 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
 
 std::string_view Statement::ParameterName(int index) const {
   const char* name = sqlite3_bind_parameter_name(Get(), index);
-  return name ? std::string_view(name).substr(1) : std::string_view();
+  return name ? std::string_view(name).substr(1) : std::string_view("?");
 }
 
 void Statement::Bind(int index, const Cell& value) {
@@ -127,39 +110,39 @@ void Statement::Bind(int index, const Cell& value) {
                  : sqlite3_bind_blob64(Get(), index, held.data(), held.size(), SQLITE_TRANSIENT);
     }
   };
-  const ConnectionLock lock(database_->Get());
   if (std::visit(bind, value) != SQLITE_OK) database_->Fail();
 }
 
 std::span<const Cell> Statement::Next(const Limits& limits) {
-  row_.clear();
   if (!database_->Step(Get(), limits)) return {};
   // A changed table may have given a "SELECT *" other columns than it was compiled with.
-  const int count = sqlite3_data_count(Get());
-  row_.reserve(static_cast<std::size_t>(count));
-  for (int column = 0; column < count; ++column) row_.push_back(ReadCell(column));
+  row_.resize(static_cast<std::size_t>(sqlite3_data_count(Get())));
+  for (std::size_t i = 0; i < row_.size(); ++i) ReadCell(static_cast<int>(i), row_[i]);
   return row_;
 }
 
-Cell Statement::ReadCell(int column) const {
+void Statement::ReadCell(int column, Cell& cell) const {
+  const auto size = [&] { return static_cast<std::size_t>(sqlite3_column_bytes(Get(), column)); };
   switch (sqlite3_column_type(Get(), column)) {
     case SQLITE_INTEGER:
-      return std::int64_t{sqlite3_column_int64(Get(), column)};
+      cell = std::int64_t{sqlite3_column_int64(Get(), column)};
+      break;
     case SQLITE_FLOAT:
-      return sqlite3_column_double(Get(), column);
+      cell = sqlite3_column_double(Get(), column);
+      break;
     case SQLITE_TEXT: {
-      const unsigned char* text = sqlite3_column_text(Get(), column);
+      const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(Get(), column));
       if (!text) throw std::bad_alloc();
-      return std::string_view(reinterpret_cast<const char*>(text),
-                              static_cast<std::size_t>(sqlite3_column_bytes(Get(), column)));
+      cell = std::string_view(text, size());
+      break;
     }
     case SQLITE_BLOB: {
-      const void* bytes = sqlite3_column_blob(Get(), column);
-      return std::span(static_cast<const std::uint8_t*>(bytes),
-                       static_cast<std::size_t>(sqlite3_column_bytes(Get(), column)));
+      const auto* bytes = static_cast<const std::uint8_t*>(sqlite3_column_blob(Get(), column));
+      cell = std::span(bytes, size());
+      break;
     }
     default:
-      return {};
+      cell = {};
   }
 }
 

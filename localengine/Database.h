@@ -1,5 +1,6 @@
 // The parts of SQLite's C interface that the engine uses, each owned by an object: an open database
-// and a compiled statement. Every failure is an exception with SQLite's own text.
+// and a compiled statement. Every failure is an exception with SQLite's own text. A database and
+// its statements belong to one thread at a time.
 #pragma once
 
 #include <sqlite3.h>
@@ -65,7 +66,7 @@ class Statement {
   sqlite3_stmt* Get() const { return statement_.get(); }
 
   int ParameterCount() const { return sqlite3_bind_parameter_count(Get()); }
-  std::string_view ParameterName(int index) const;  // from 1; without its marker
+  std::string_view ParameterName(int index) const;  // from 1; "name", or "?"
   void Bind(int index, const Cell& value);
   void ClearBindings() { sqlite3_clear_bindings(Get()); }
 
@@ -83,7 +84,7 @@ class Statement {
   };
   using Compiled = std::unique_ptr<sqlite3_stmt, Finalize>;
 
-  Cell ReadCell(int column) const;
+  void ReadCell(int column, Cell& cell) const;
 
   std::shared_ptr<Database> database_;
   Compiled statement_;

@@ -65,9 +65,9 @@ bool ReadDate(Scanner& text, std::int64_t& ticks) {
   if (!text.Number(4, year) || !text.Skip('-') || !text.Number(2, month) || !text.Skip('-') ||
       !text.Number(2, day))
     return false;
-  const year_month_day date =
-      std::chrono::year(year) / std::chrono::month(static_cast<unsigned>(month)) /
-      std::chrono::day(static_cast<unsigned>(day));
+  const year_month_day date = std::chrono::year(year) /
+                              std::chrono::month(static_cast<unsigned>(month)) /
+                              std::chrono::day(static_cast<unsigned>(day));
   if (year < 1 || !date.ok()) return false;
   ticks = (sys_days(date) - kFirstDay).count() * kTicksPerDay;
   return true;
