@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "foundation/Bcd.h"
+#include "foundation/Bytes.h"
 #include "foundation/Currency.h"
 #include "foundation/DateTime.h"
 #include "foundation/Exceptions.h"
@@ -44,8 +45,6 @@ enum class TVarType : std::uint16_t {
   varVariantArray = 0x200C,
   varObject = 0x400D,
 };
-
-using TBytes = std::vector<std::uint8_t>;
 
 class TVariant {
  public:

@@ -1,0 +1,21 @@
+// Numbers as text: always with "." and without grouping, whatever the locale.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vornask {
+
+// The shortest general notation of the value rounded to 15 significant digits (10 for a float):
+// 0.1, 1234.5, 1E15, -2.5E-7, Nan, +Inf.
+std::string FloatToGeneralText(float value);
+std::string FloatToGeneralText(double value);
+
+// Decimal text with an optional sign, after blanks at most. The Try form answers false for anything
+// else, the others throw EConvertError.
+bool TryTextToInt64(std::string_view text, std::int64_t& value);
+std::int64_t TextToInt64(std::string_view text);
+std::uint64_t TextToUInt64(std::string_view text);
+
+}  // namespace vornask

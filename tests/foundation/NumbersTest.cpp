@@ -1,0 +1,73 @@
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "foundation/Exceptions.h"
+#include "foundation/Numbers.h"
+
+namespace vornask {
+namespace {
+
+TEST(Numbers, WritesFloatsInGeneralNotation) {
+  // Digits as Python's '%.14e' gives them.
+  const struct {
+    double value;
+    const char* text;
+  } cases[] = {
+      {0.1, "0.1"},
+      {100, "100"},
+      {1234.5, "1234.5"},
+      {2.675, "2.675"},
+      {1.0 / 3, "0.333333333333333"},
+      {123456789012345, "123456789012345"},
+      {999999999999999.4, "999999999999999"},
+      {999999999999999.6, "1E15"},
+      {0.00001, "0.00001"},
+      {0.000009999, "9.999E-6"},
+      {-2.5e-7, "-2.5E-7"},
+      {5e-324, "4.94065645841247E-324"},
+      {1.7976931348623157e308, "1.79769313486232E308"},
+      {-0.0, "0"},
+      {std::numeric_limits<double>::quiet_NaN(), "Nan"},
+      {std::numeric_limits<double>::infinity(), "+Inf"},
+      {-std::numeric_limits<double>::infinity(), "-Inf"},
+  };
+  for (const auto& [value, text] : cases) EXPECT_EQ(FloatToGeneralText(value), text);
+  EXPECT_EQ(FloatToGeneralText(0.1F), "0.1000000015");
+  EXPECT_EQ(FloatToGeneralText(-1e10F), "-1E10");
+}
+
+TEST(Numbers, ReadsWholeIntegersOnly) {
+  const struct {
+    const char* text;
+    bool isInteger;
+    std::int64_t value;
+  } cases[] = {
+      {"0", true, 0},
+      {" +42", true, 42},
+      {"-9223372036854775808", true, std::numeric_limits<std::int64_t>::min()},
+      {"9223372036854775808", false, 0},
+      {"", false, 0},
+      {"+-1", false, 0},
+      {"1 ", false, 0},
+      {"1.0", false, 0},
+      {"1,000", false, 0},
+  };
+  for (const auto& [text, isInteger, expected] : cases) {
+    std::int64_t value = 0;
+    EXPECT_EQ(TryTextToInt64(text, value), isInteger) << text;
+    EXPECT_EQ(value, expected) << text;
+  }
+  EXPECT_EQ(TextToInt64("7"), 7);
+  EXPECT_EQ(TextToUInt64("18446744073709551615"), 18446744073709551615U);
+  EXPECT_THROW(TextToUInt64("-1"), EConvertError);
+  try {
+    TextToInt64("ten");
+    FAIL();
+  } catch (const EConvertError& error) {
+    EXPECT_EQ(error.Message(), "\"ten\" is an invalid integer");
+  }
+}
+
+}  // namespace
+}  // namespace vornask
