@@ -50,6 +50,13 @@ void TStream::WriteBuffer(std::span<const std::uint8_t> source) {
   }
 }
 
+std::int64_t TStream::PositionFrom(std::int64_t base, std::int64_t offset) {
+  std::int64_t position = 0;
+  if (__builtin_add_overflow(base, offset, &position) || position < 0)
+    throw EStreamError("Stream seek error");
+  return position;
+}
+
 std::size_t TMemoryStream::Read(std::span<std::uint8_t> target) {
   if (position_ >= bytes_.size()) return 0;
   const std::size_t count = std::min(target.size(), bytes_.size() - position_);
@@ -71,9 +78,7 @@ std::int64_t TMemoryStream::Seek(std::int64_t offset, TSeekOrigin origin) {
   std::int64_t base = 0;
   if (origin == TSeekOrigin::soCurrent) base = static_cast<std::int64_t>(position_);
   if (origin == TSeekOrigin::soEnd) base = static_cast<std::int64_t>(bytes_.size());
-  std::int64_t position = 0;
-  if (__builtin_add_overflow(base, offset, &position) || position < 0)
-    throw EStreamError("Stream seek error");
+  const std::int64_t position = PositionFrom(base, offset);
   position_ = static_cast<std::size_t>(position);
   return position;
 }

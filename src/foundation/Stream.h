@@ -27,6 +27,10 @@ class TStream {
   // All of it, or EStreamError.
   void ReadBuffer(std::span<std::uint8_t> target);
   void WriteBuffer(std::span<const std::uint8_t> source);
+
+ protected:
+  // The position `offset` away from `base`, or EStreamError when it lies before the start.
+  static std::int64_t PositionFrom(std::int64_t base, std::int64_t offset);
 };
 
 class TMemoryStream : public TStream {

@@ -2,7 +2,9 @@
 
 #include <filesystem>
 #include <fstream>
+#include <random>
 
+#include "foundation/BufferedFileStream.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Stream.h"
 
@@ -47,6 +49,45 @@ TEST_F(Stream, MemoryAndFileBehaveAlike) {
   WritesSeeksAndResizes(memory);
   TFileStream file(fileName_, TFileMode::fmCreate);
   WritesSeeksAndResizes(file);
+  TBufferedFileStream buffered(fileName_, TFileMode::fmCreate, 3);
+  WritesSeeksAndResizes(buffered);
+}
+
+TEST_F(Stream, ABufferedFileHoldsWhatAPlainOneWould) {
+  std::mt19937 random(7);
+  TMemoryStream model;
+  {
+    TBufferedFileStream file(fileName_, TFileMode::fmCreate, 16);
+    for (int step = 0; step < 5000; ++step) {
+      const auto position = static_cast<std::int64_t>(random() % 200);
+      Bytes bytes(random() % 20, static_cast<std::uint8_t>(step));
+      if (random() % 4 == 0) {  // otherwise go on where the last transfer ended
+        model.Seek(position, TSeekOrigin::soBeginning);
+        file.Seek(position, TSeekOrigin::soBeginning);
+      }
+      if (random() % 2 == 0) {
+        model.WriteBuffer(bytes);
+        file.WriteBuffer(bytes);
+      } else {
+        Bytes expected = bytes;
+        ASSERT_EQ(file.Read(bytes), model.Read(expected));
+        ASSERT_EQ(bytes, expected);
+      }
+      if (random() % 50 == 0) {
+        model.SetSize(position);
+        file.SetSize(position);
+      }
+      ASSERT_EQ(file.GetSize(), model.GetSize());
+    }
+  }
+  TFileStream file(fileName_, TFileMode::fmOpenRead);
+  EXPECT_EQ(ReadAll(file), ReadAll(model));
+}
+
+TEST_F(Stream, AFailureToWriteTheBufferBackIsReported) {
+  TBufferedFileStream full("/dev/full", TFileMode::fmOpenReadWrite, 16);
+  full.WriteBuffer(Bytes{1});
+  EXPECT_THROW(full.Flush(), EStreamError);
 }
 
 TEST_F(Stream, OpensAFileInItsMode) {
