@@ -1,0 +1,227 @@
+#include "foundation/Encoding.h"
+
+#include <iconv.h>
+
+#include <array>
+#include <cerrno>
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "foundation/LocaleCodePage.h"
+#include "foundation/Messages.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+class UTF8Encoding : public Encoding {
+ public:
+  TBytes GetAnsiBytes(std::string_view text) const override { return {text.begin(), text.end()}; }
+  TBytes GetWideBytes(std::u16string_view text) const override {
+    return GetAnsiBytes(Utf16ToUtf8(text));
+  }
+  std::string GetString(std::span<const std::uint8_t> bytes) const override {
+    return {bytes.begin(), bytes.end()};
+  }
+  std::u16string GetWideString(std::span<const std::uint8_t> bytes) const override {
+    return Utf8ToUtf16({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, u'?');
+  }
+  std::size_t GetMaxByteCount(std::size_t units) const override { return 3 * units; }
+};
+
+// UTF-16; `low` and `high` are the places of the two bytes of a unit.
+class UnicodeEncoding : public Encoding {
+ public:
+  UnicodeEncoding(std::size_t low, std::size_t high) : low_(low), high_(high) {}
+
+  TBytes GetWideBytes(std::u16string_view text) const override {
+    TBytes bytes(2 * text.size());
+    for (std::size_t i = 0; i < text.size(); ++i) {
+      bytes[2 * i + low_] = static_cast<std::uint8_t>(text[i]);
+      bytes[2 * i + high_] = static_cast<std::uint8_t>(text[i] >> 8);
+    }
+    return bytes;
+  }
+  std::u16string GetWideString(std::span<const std::uint8_t> bytes) const override {
+    std::u16string text(bytes.size() / 2, u'\0');
+    for (std::size_t i = 0; i < text.size(); ++i)
+      text[i] = static_cast<char16_t>(bytes[2 * i + high_] << 8 | bytes[2 * i + low_]);
+    return text;
+  }
+  std::size_t GetMaxByteCount(std::size_t units) const override { return 2 * units; }
+  std::size_t GetMaxCharCount(std::size_t bytes) const override { return bytes / 2; }
+
+ private:
+  const std::size_t low_, high_;
+};
+
+constexpr const char* kUtf16 = "UTF-16LE";
+
+// One conversion by the C library, which keeps a state and so can't be shared.
+class TConversion {
+ public:
+  TConversion(const std::string& target, const std::string& source)
+      : handle_(::iconv_open(target.c_str(), source.c_str())) {}
+  ~TConversion() {
+    if (IsOpen()) ::iconv_close(handle_);
+  }
+  TConversion(const TConversion&) = delete;
+  TConversion& operator=(const TConversion&) = delete;
+
+  bool IsOpen() const { return handle_ != reinterpret_cast<iconv_t>(-1); }
+
+  // Converts up to the end, or up to what can't be converted, and answers the rest.
+  std::span<const std::uint8_t> Feed(std::span<const std::uint8_t> source) {
+    char* from = reinterpret_cast<char*>(const_cast<std::uint8_t*>(source.data()));
+    std::size_t left = source.size();
+    while (Step(&from, &left) == E2BIG) continue;
+    return source.last(left);
+  }
+  // Writes out what was held back for the next character, and returns to the initial state.
+  TBytes& Flush() {
+    while (Step(nullptr, nullptr) == E2BIG) continue;
+    return output_;
+  }
+
+ private:
+  int Step(char** from, std::size_t* left) {
+    std::array<char, 4096> chunk;
+    char* to = chunk.data();
+    std::size_t room = chunk.size();
+    const std::size_t result = ::iconv(handle_, from, left, &to, &room);
+    const int error = result == static_cast<std::size_t>(-1) ? errno : 0;
+    output_.insert(output_.end(), chunk.data(), to);
+    return error;
+  }
+
+  iconv_t handle_;
+  TBytes output_;
+};
+
+// Code pages whose name in the C library isn't "CP" and the number.
+std::string CharsetName(int codePage) {
+  static constexpr struct {
+    int CodePage;
+    const char* Name;
+  } kNames[] = {
+      {37, "CP037"},
+      {708, "ISO-8859-6"},
+      {10000, "MACINTOSH"},
+      {10017, "MAC-UK"},
+      {10029, "MAC-CENTRALEUROPE"},
+      {10079, "MAC-IS"},
+      {12000, "UTF-32LE"},
+      {12001, "UTF-32BE"},
+      {20866, "KOI8-R"},
+      {20932, "EUC-JP"},
+      {21025, "CP1025"},
+      {21866, "KOI8-U"},
+      {38598, "ISO-8859-8"},
+      {50220, "ISO-2022-JP"},
+      {50221, "ISO-2022-JP"},
+      {50222, "ISO-2022-JP"},
+      {50225, "ISO-2022-KR"},
+      {51932, "EUC-JP"},
+      {51936, "EUC-CN"},
+      {51949, "EUC-KR"},
+      {54936, "GB18030"},
+      {65000, "UTF-7"},
+  };
+  for (const auto& [number, name] : kNames)
+    if (number == codePage) return name;
+  if (codePage >= 28591 && codePage <= 28605) return Format("ISO-8859-%d", codePage - 28590);
+  if (codePage >= 20273 && codePage <= 20905) return Format("CP%d", codePage - 20000);  // EBCDIC
+  return Format("CP%d", codePage);
+}
+
+class CodePageEncoding : public Encoding {
+ public:
+  explicit CodePageEncoding(int codePage) : codePage_(codePage), charset_(CharsetName(codePage)) {}
+
+  TBytes GetWideBytes(std::u16string_view text) const override {
+    TConversion conversion(charset_, kUtf16);
+    CheckOpen(conversion);
+    const TBytes source = Unicode().GetWideBytes(text);
+    // The question mark takes the same way, since not every code page has it at 0x3F.
+    for (auto rest = conversion.Feed(source); !rest.empty(); rest = conversion.Feed(rest)) {
+      conversion.Feed(AsBytes({"?\0", 2}));
+      rest = rest.subspan(2);
+    }
+    return std::move(conversion.Flush());
+  }
+  std::u16string GetWideString(std::span<const std::uint8_t> bytes) const override {
+    TConversion conversion(kUtf16, charset_);
+    CheckOpen(conversion);
+    for (auto rest = conversion.Feed(bytes); !rest.empty(); rest = conversion.Feed(rest)) {
+      TBytes& output = conversion.Flush();
+      output.insert(output.end(), {'?', 0});
+      rest = rest.subspan(1);
+    }
+    return Unicode().GetWideString(conversion.Flush());
+  }
+
+ private:
+  void CheckOpen(const TConversion& conversion) const {
+    if (!conversion.IsOpen())
+      throw EEncodingError(Format("Code page %d can't be converted on this system", codePage_));
+  }
+
+  const int codePage_;
+  const std::string charset_;
+};
+
+}  // namespace
+
+const Encoding& Encoding::UTF8() {
+  static const UTF8Encoding encoding;
+  return encoding;
+}
+
+const Encoding& Encoding::Unicode() {
+  static const UnicodeEncoding encoding(0, 1);
+  return encoding;
+}
+
+const Encoding& Encoding::BigEndianUnicode() {
+  static const UnicodeEncoding encoding(1, 0);
+  return encoding;
+}
+
+const Encoding& Encoding::ANSI() {
+  static const Encoding& encoding = GetEncoding(GetLocaleCodePage());
+  return encoding;
+}
+
+const Encoding& Encoding::GetEncoding(int codePage) {
+  switch (codePage) {
+    case 1200:
+      return Unicode();
+    case 1201:
+      return BigEndianUnicode();
+    case 20127:
+      return ASCII();
+    case 65001:
+      return UTF8();
+  }
+  static std::mutex lock;
+  static auto& encodings = *new std::map<int, CodePageEncoding>;  // outlives every user
+  const std::lock_guard guard(lock);
+  return encodings.try_emplace(codePage, codePage).first->second;
+}
+
+TBytes Encoding::Convert(const Encoding& source, const Encoding& target,
+                         std::span<const std::uint8_t> bytes) {
+  if (&source == &target) return {bytes.begin(), bytes.end()};
+  return target.GetWideBytes(source.GetWideString(bytes));
+}
+
+TBytes Encoding::GetAnsiBytes(std::string_view text) const {
+  return GetWideBytes(Utf8ToUtf16(text, u'?'));
+}
+
+std::string Encoding::GetString(std::span<const std::uint8_t> bytes) const {
+  return Utf16ToUtf8(GetWideString(bytes));
+}
+
+}  // namespace vornask
