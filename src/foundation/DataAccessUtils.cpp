@@ -1,0 +1,80 @@
+#include "foundation/DataAccessUtils.h"
+
+#include <langinfo.h>
+#include <locale.h>  // NOLINT: newlocale isn't in <clocale>
+#include <wchar.h>
+#include <wctype.h>
+
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+// Our own locale object, so that neither the host's setlocale nor another thread matters.
+locale_t UserLocale() {
+  static const locale_t locale = [] {
+    locale_t user = ::newlocale(LC_ALL_MASK, "", nullptr);
+    if (!user) user = ::newlocale(LC_ALL_MASK, "C", nullptr);
+    // The plain C locale knows the case of A to Z alone.
+    if (std::string_view(::nl_langinfo_l(CODESET, user)) != "UTF-8")
+      if (const locale_t better = ::newlocale(LC_CTYPE_MASK, "C.UTF-8", user)) user = better;
+    return user;
+  }();
+  return locale;
+}
+
+// One wchar_t for each character, as the C library compares them.
+std::wstring ToWide(std::u16string_view text) {
+  std::wstring wide;
+  wide.reserve(text.size());
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    wchar_t code = text[i];
+    const bool isPair =
+        (text[i] & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00;
+    if (isPair) code = 0x10000 + ((code - 0xD800) << 10) + (text[++i] - 0xDC00);
+    wide += code;
+  }
+  return wide;
+}
+
+template <class Text>
+Text RightTrimmed(Text text) {
+  while (!text.empty() && (text.back() == ' ' || text.back() == 0)) text.remove_suffix(1);
+  return text;
+}
+
+}  // namespace
+
+std::string_view RightTrim(std::string_view text) { return RightTrimmed(text); }
+std::u16string_view RightTrim(std::u16string_view text) { return RightTrimmed(text); }
+
+int WideBufCompare(std::u16string_view a, std::u16string_view b) {
+  if (a == b) return 0;
+  const std::wstring wideA = ToWide(a), wideB = ToWide(b);
+  const int order = ::wcscoll_l(wideA.c_str(), wideB.c_str(), UserLocale());
+  // The library stops at a zero character and finds some different texts equal.
+  return order != 0 ? order : wideA.compare(wideB);
+}
+
+int WideBufCompareText(std::u16string_view a, std::u16string_view b) {
+  return WideBufCompare(UpperText(a), UpperText(b));
+}
+
+int AnsiBufCompare(std::string_view a, std::string_view b) {
+  return a == b ? 0 : WideBufCompare(Utf8ToUtf16(a), Utf8ToUtf16(b));
+}
+
+int AnsiBufCompareText(std::string_view a, std::string_view b) {
+  return a == b ? 0 : WideBufCompareText(Utf8ToUtf16(a), Utf8ToUtf16(b));
+}
+
+std::u16string UpperText(std::u16string_view text) {
+  std::u16string result(text);
+  for (char16_t& unit : result)
+    unit = static_cast<char16_t>(::towupper_l(static_cast<wint_t>(unit), UserLocale()));
+  return result;
+}
+
+std::string UpperText(std::string_view text) { return Utf16ToUtf8(UpperText(Utf8ToUtf16(text))); }
+
+}  // namespace vornask

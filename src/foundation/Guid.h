@@ -1,0 +1,25 @@
+// Globally unique identifiers.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vornask {
+
+struct TGUID {
+  std::uint32_t D1 = 0;
+  std::uint16_t D2 = 0, D3 = 0;
+  std::array<std::uint8_t, 8> D4{};
+
+  bool operator==(const TGUID&) const = default;
+};
+
+// Reads {XXXXXXXX-XXXX-XXXX-XXXX-XXXXXXXXXXXX}, digits in either case. Anything else answers false
+// and leaves `guid` as it was.
+bool TryStrToGUID(std::string_view text, TGUID& guid);
+// With capital digits.
+std::string GuidToStr(const TGUID& guid, bool withBraces = true);
+
+}  // namespace vornask
