@@ -1,6 +1,7 @@
 #include "foundation/Text.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstring>
 
@@ -149,6 +150,16 @@ std::u16string_view TruncateUtf16(std::u16string_view text, std::size_t count) {
   if (text.size() <= count) return text;
   if (count > 0 && IsHighSurrogate(text[count - 1]) && IsLowSurrogate(text[count])) --count;
   return text.substr(0, count);
+}
+
+std::size_t Utf8IncompleteTailLength(std::string_view text) {
+  for (std::size_t count = 1; count <= std::min<std::size_t>(text.size(), 3); ++count) {
+    const auto byte = static_cast<std::uint8_t>(text[text.size() - count]);
+    const int leadingOnes = std::countl_one(byte);
+    if (leadingOnes == 1) continue;  // a continuation: its lead byte lies before it
+    return leadingOnes <= 4 && static_cast<std::size_t>(leadingOnes) > count ? count : 0;
+  }
+  return 0;
 }
 
 std::string UpperAscii(std::string_view text) {

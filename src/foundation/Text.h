@@ -22,6 +22,10 @@ void AppendUtf8(std::string& out, std::u16string_view text);
 std::string_view TruncateUtf8(std::string_view text, std::size_t count);
 std::u16string_view TruncateUtf16(std::u16string_view text, std::size_t count);
 
+// How many bytes at the end belong to a character whose rest is still to come: 0 to 3. For texts
+// that are read block by block.
+std::size_t Utf8IncompleteTailLength(std::string_view text);
+
 // Case folding of the letters A to Z and nothing else: names of options, columns and keywords.
 std::string UpperAscii(std::string_view text);
 std::string LowerAscii(std::string_view text);

@@ -36,6 +36,20 @@ TEST(Text, CutsBetweenWholeCharacters) {
   EXPECT_EQ(TruncateUtf16(u"a😀z", 9), u"a😀z");
 }
 
+TEST(Text, FindsACharacterCutOffAtTheEnd) {
+  const std::string text = "aé€😀";
+  for (std::size_t length = 0; length <= text.size(); ++length) {
+    const std::size_t whole = length < 1    ? 0
+                              : length < 3  ? 1
+                              : length < 6  ? 3
+                              : length < 10 ? 6
+                                            : 10;
+    EXPECT_EQ(Utf8IncompleteTailLength(text.substr(0, length)), length - whole) << length;
+  }
+  EXPECT_EQ(Utf8IncompleteTailLength("a\x80\x80\x80\x80"), 0u);
+  EXPECT_EQ(Utf8IncompleteTailLength("a\xFF"), 0u);
+}
+
 TEST(Text, FoldsTheLettersAToZAlone) {
   EXPECT_EQ(UpperAscii("[az@`{] é"), "[AZ@`{] é");
   EXPECT_EQ(LowerAscii("[AZ@`{] É"), "[az@`{] É");

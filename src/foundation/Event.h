@@ -1,0 +1,40 @@
+// A flag that threads wait for. It stays set, and lets everybody through, until it is reset.
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+
+namespace vornask {
+
+class TEvent {
+ public:
+  explicit TEvent(bool isSet = false) : isSet_(isSet) {}
+
+  void SetEvent() {
+    const std::lock_guard guard(lock_);
+    isSet_ = true;
+    changed_.notify_all();
+  }
+  void ResetEvent() {
+    const std::lock_guard guard(lock_);
+    isSet_ = false;
+  }
+
+  void Wait() {
+    std::unique_lock guard(lock_);
+    changed_.wait(guard, [this] { return isSet_; });
+  }
+  // Whether it was set before the time ran out.
+  bool WaitFor(std::chrono::milliseconds timeout) {
+    std::unique_lock guard(lock_);
+    return changed_.wait_for(guard, timeout, [this] { return isSet_; });
+  }
+
+ private:
+  std::mutex lock_;
+  std::condition_variable changed_;
+  bool isSet_;
+};
+
+}  // namespace vornask

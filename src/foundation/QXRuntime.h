@@ -1,0 +1,31 @@
+// The module's place on the disk, the main thread, and two small calculations.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <string>
+
+namespace vornask {
+
+// The shared library that holds this code, links resolved: its directory with a "/" at the end, and
+// its file name. Both are looked up once and stay empty when the system doesn't tell.
+const std::string& GetModuleDirectory();
+const std::string& GetModuleName();
+
+bool IsMainThread();
+
+// Runs `method` in the main thread and returns when it has run. That takes a host with an event
+// loop, which says how; without one the method runs in the calling thread.
+using TMainThreadExecutor = std::function<void(const std::function<void()>& method)>;
+void SetMainThreadExecutor(TMainThreadExecutor executor);
+void SynchronizeMethod(const std::function<void()>& method);
+
+// A large divisor of `number` up to `limit`, made of the factors 7, 5, 3 and 2 in this order: 15
+// for 60 and 16.
+int GreedyDivisor(int number, int limit);
+
+// The published 32-bit hash lookup3 (hashlittle), started from four times the length.
+std::uint32_t Lookup3Hash(std::span<const std::uint8_t> bytes, std::uint32_t seed);
+
+}  // namespace vornask

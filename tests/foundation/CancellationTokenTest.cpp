@@ -1,0 +1,73 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "foundation/CancellationToken.h"
+#include "foundation/OperationExceptions.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+
+void Count(void* counter) { ++*static_cast<int*>(counter); }
+
+TEST(CancellationToken, RunsEachRegisteredCallbackOnce) {
+  TVlCancellationToken token;
+  int first = 0, second = 0, removed = 0;
+  token.Register(Count, &first);
+  token.Register(Count, &first);
+  token.Register(Count, &second);
+  token.Register(Count, &removed);
+  token.Unregister(Count, &removed);
+  EXPECT_NO_THROW(token.ThrowIfCancellationRequested());
+  token.Cancel();
+  token.Cancel();
+  EXPECT_EQ(first, 1);
+  EXPECT_EQ(second, 1);
+  EXPECT_EQ(removed, 0);
+
+  token.Register(Count, &first);
+  EXPECT_EQ(first, 2);
+  token.Reset();
+  token.Register(Count, &first);
+  EXPECT_EQ(first, 2);
+}
+
+TEST(CancellationToken, ReportsEveryFailingCallback) {
+  TVlCancellationToken token;
+  int called = 0;
+  token.Register([](void*) { throw JSONException("a"); }, nullptr);
+  token.Register([](void*) { throw std::runtime_error("b"); }, nullptr);
+  token.Register(Count, &called);
+  try {
+    token.Cancel();
+    FAIL();
+  } catch (const AggregateException& error) {
+    EXPECT_EQ(error.Message(), "a\r\nb");
+    ASSERT_EQ(error.InnerExceptions.size(), 2u);
+    EXPECT_THROW(std::rethrow_exception(error.InnerExceptions[0]), JSONException);
+  }
+  EXPECT_EQ(called, 1);
+  EXPECT_TRUE(token.IsCancellationRequested());
+}
+
+TEST(CancellationToken, EndsAWaitAtOnce) {
+  TVlCancellationToken token;
+  EXPECT_NO_THROW(token.Wait(1ms));
+  std::thread other([&] { token.Cancel(); });
+  EXPECT_THROW(token.Wait(1h), OperationCanceledException);
+  other.join();
+}
+
+TEST(CancellationToken, ACallbackMayUnregisterOneThatStillWaits) {
+  static TVlCancellationToken token;
+  static int called = 0;
+  token.Register([](void*) { token.Unregister(Count, &called); }, nullptr);
+  token.Register(Count, &called);
+  token.Cancel();
+  EXPECT_EQ(called, 0);
+}
+
+}  // namespace
+}  // namespace vornask
