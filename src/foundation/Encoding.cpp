@@ -69,7 +69,9 @@ class TConversion {
   TConversion(const TConversion&) = delete;
   TConversion& operator=(const TConversion&) = delete;
 
-  bool IsOpen() const { return handle_ != reinterpret_cast<iconv_t>(-1); }
+  bool IsOpen() const {
+    return handle_ != reinterpret_cast<iconv_t>(-1);
+  }  // NOLINT: the failure of iconv_open
 
   // Converts up to the end, or up to what can't be converted, and answers the rest.
   std::span<const std::uint8_t> Feed(std::span<const std::uint8_t> source) {
