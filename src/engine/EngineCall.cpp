@@ -1,0 +1,48 @@
+#include "engine/EngineCall.h"
+
+#include <limits>
+
+#include "engine/AdoNetErrors.h"
+#include "engine/adonetconsts.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+void Append(TBytes& out, const void* data, std::size_t size) {
+  const auto* bytes = static_cast<const std::uint8_t*>(data);
+  out.insert(out.end(), bytes, bytes + size);
+}
+
+void AppendCount(TBytes& out, std::size_t size) {
+  const std::int32_t count = engine_call::Count(size);
+  Append(out, &count, sizeof(count));
+}
+
+}  // namespace
+
+void ThrowEngineStopped() { throw EAdoNetError(0, adonetconsts::senginestopped); }
+
+TBytes PackSchemaRestrictions(std::span<const std::string> restrictions) {
+  TBytes packed;
+  AppendCount(packed, restrictions.size());
+  for (const std::string& restriction : restrictions) {
+    const std::u16string units = Utf8ToUtf16(restriction);
+    AppendCount(packed, units.size());
+    Append(packed, units.data(), units.size() * sizeof(char16_t));
+  }
+  return packed;
+}
+
+namespace engine_call {
+
+std::int32_t Count(std::size_t size) {
+  if (size > static_cast<std::size_t>(std::numeric_limits<std::int32_t>::max()))
+    throw EAdoNetError(0, adonetconsts::svaluetoolong);
+  return static_cast<std::int32_t>(size);
+}
+
+TText Argument(std::string_view text) { return {Utf8ToUtf16(text)}; }
+
+}  // namespace engine_call
+}  // namespace vornask
