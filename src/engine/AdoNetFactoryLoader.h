@@ -17,7 +17,7 @@ class TAdoNetFactoryLoader {
  public:
   // The engine lies in `moduleDirectory` (absolute, ending in "/") + `subDirectory`. Without a name
   // for that, it is the part of the assembly's name that tells the engine apart. Starts nothing.
-  TAdoNetFactoryLoader(std::string assemblyName, std::string subDirectory,
+  TAdoNetFactoryLoader(std::string assemblyName, const std::string& subDirectory,
                        std::string moduleDirectory);
 
   // Counts one user; the first starts the runtime and resolves the call table. A failure throws

@@ -56,7 +56,7 @@ struct TByteArray {
 
 struct TRestrictions {
   TBytes packed;
-  std::tuple<const std::uint8_t*> Values() const { return {packed.data()}; }
+  std::tuple<const std::uint8_t*> Values() const { return packed.data(); }
 };
 
 TText Argument(std::string_view text);

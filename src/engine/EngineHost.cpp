@@ -52,7 +52,7 @@ TLoadAssemblyDelegate StartHostFxr(const std::string& library, const std::string
   if (!initialize || !getDelegate || !close) return nullptr;
 
   // From here on the library may hold a runtime, even after a failure, and can't be unloaded.
-  host.release();
+  static_cast<void>(host.release());
   const hostfxr_initialize_parameters parameters{sizeof(parameters), directory.c_str(),
                                                  directory.c_str()};
   void* context = nullptr;
