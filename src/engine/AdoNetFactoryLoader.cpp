@@ -37,7 +37,8 @@ std::shared_ptr<IAdoNetProviderFactory> CreateFactory(const TAdoNetApi& api) {
 
 }  // namespace
 
-TAdoNetFactoryLoader::TAdoNetFactoryLoader(std::string assemblyName, const std::string& subDirectory,
+TAdoNetFactoryLoader::TAdoNetFactoryLoader(std::string assemblyName,
+                                           const std::string& subDirectory,
                                            std::string moduleDirectory)
     : assemblyName_(std::move(assemblyName)),
       directory_(std::move(moduleDirectory) +

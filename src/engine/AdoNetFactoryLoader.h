@@ -10,6 +10,7 @@
 
 #include "engine/AdoNetApi.h"
 #include "engine/IAdoNetConnection.h"
+#include "foundation/QXRuntime.h"
 
 namespace vornask {
 
@@ -18,7 +19,7 @@ class TAdoNetFactoryLoader {
   // The engine lies in `moduleDirectory` (absolute, ending in "/") + `subDirectory`. Without a name
   // for that, it is the part of the assembly's name that tells the engine apart. Starts nothing.
   TAdoNetFactoryLoader(std::string assemblyName, const std::string& subDirectory,
-                       std::string moduleDirectory);
+                       std::string moduleDirectory = GetModuleDirectory());
 
   // Counts one user; the first starts the runtime and resolves the call table. A failure throws
   // EInitializationError and counts nobody, and the next call tries again.

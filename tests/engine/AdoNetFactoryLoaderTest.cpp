@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 #include "LocalEngine.h"
@@ -25,7 +26,7 @@ using FactoryLoader = LocalEngineTest;
 TEST_F(FactoryLoader, AFailedStartCanBeTriedAgain) {
   for (const char* fault : {"initialize:fail", "delegate:fail", "resolve GetStringPtr:fail",
                             "resolve CreateFactory:fail", "resolve SetParameterAsBytes:fail"}) {
-    TAdoNetFactoryLoader fresh(kAssembly, "Vornask", ProgramDirectory());
+    TAdoNetFactoryLoader fresh(kAssembly, "Vornask");
     OrderFaults(fault);
     EXPECT_EQ(LoadFailure(fresh), kNotLoaded) << fault;
     EXPECT_EQ(LoadFailure(fresh), kNotLoaded) << fault;
@@ -79,7 +80,7 @@ TEST(FactoryLoaderDeathTest, TheEngineIsNotCalledOnceTheProcessExits) {
   EXPECT_EXIT(
       {
         static TLateObject late;
-        TAdoNetFactoryLoader loader(kAssembly, "Vornask", ProgramDirectory());
+        TAdoNetFactoryLoader loader(kAssembly, "Vornask");
         loader.LoadEngine();
         late.connection = loader.GetProviderFactory()->CreateConnection();
         std::exit(0);
@@ -108,7 +109,7 @@ TEST(EngineDirectory, TellsWhatIsMissingFromWhatDoesNotLoad) {
 
   // The runtime starts, but there is no assembly to find entries in.
   fs::remove(engine / "libhostfxr.so");
-  fs::create_symlink(ProgramDirectory() + "Vornask/libhostfxr.so", engine / "libhostfxr.so");
+  fs::create_symlink(GetModuleDirectory() + "Vornask/libhostfxr.so", engine / "libhostfxr.so");
   EXPECT_EQ(LoadFailure(loader), kNotLoaded);
   std::ofstream(engine / kAssembly) << "an assembly";
   EXPECT_EQ(LoadFailure(loader), "");

@@ -5,7 +5,6 @@
 #include <gtest/gtest.h>
 
 #include <cstdint>
-#include <filesystem>
 #include <string>
 
 #include "engine/AdoNetFactoryLoader.h"
@@ -14,15 +13,10 @@ namespace vornask {
 
 inline constexpr const char* kAssembly = "Tarnel.Python.DynamicsEngine.dll";
 
-// The directory of the test program, ending in "/"; the engine lies in its Vornask/.
-inline std::string ProgramDirectory() {
-  return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/";
-}
-
 template <class Function>
 Function* EngineFunction(const char* name) {
   static void* const library =
-      dlopen((ProgramDirectory() + "Vornask/libhostfxr.so").c_str(), RTLD_NOW);
+      dlopen((GetModuleDirectory() + "Vornask/libhostfxr.so").c_str(), RTLD_NOW);
   return reinterpret_cast<Function*>(dlsym(library, name));
 }
 
@@ -44,7 +38,7 @@ class LocalEngineTest : public testing::Test {
     EXPECT_EQ(LiveHandles(), 0);
   }
 
-  TAdoNetFactoryLoader loader{kAssembly, "Vornask", ProgramDirectory()};
+  TAdoNetFactoryLoader loader{kAssembly, "Vornask"};
 };
 
 // What `action` throws, as "message", or "" for nothing.
