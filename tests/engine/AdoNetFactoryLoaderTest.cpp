@@ -68,11 +68,11 @@ TEST_F(FactoryLoader, AMissingFactoryGivesTheEnginesReason) {
 // Goes after everything that the process ends with, as a pool in a static may.
 struct TLateObject {
   ~TLateObject() {
-    const std::int32_t before = LiveHandles();
     connection.reset();
-    _exit(before > 0 && LiveHandles() == before ? 0 : 1);
+    _exit(LiveHandles() == handles ? 0 : 1);
   }
   std::shared_ptr<IAdoNetConnection> connection;
+  std::int32_t handles = 0;
 };
 
 TEST(FactoryLoaderDeathTest, TheEngineIsNotCalledOnceTheProcessExits) {
@@ -83,6 +83,7 @@ TEST(FactoryLoaderDeathTest, TheEngineIsNotCalledOnceTheProcessExits) {
         TAdoNetFactoryLoader loader(kAssembly, "Vornask");
         loader.LoadEngine();
         late.connection = loader.GetProviderFactory()->CreateConnection();
+        late.handles = LiveHandles();
         std::exit(0);
       },
       testing::ExitedWithCode(0), "");
