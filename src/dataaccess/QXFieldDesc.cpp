@@ -1,0 +1,18 @@
+#include "dataaccess/QXFieldDesc.h"
+
+#include "dataaccess/QXTablesInfo.h"
+
+namespace vornask {
+
+void TQXFieldDesc::SetFieldReadOnly(bool value, const TQXTableInfo* updatingTable) {
+  if (FieldDescKind != TFieldDescKind::fdkData) return;
+  const bool ofUpdatingTable = TableInfo != nullptr && TableInfo == updatingTable;
+  if (!value) {
+    ReadOnly = false;
+    if (!ofUpdatingTable) Updatable = false;
+  } else if (!ofUpdatingTable) {
+    ReadOnly = true;
+  }
+}
+
+}  // namespace vornask

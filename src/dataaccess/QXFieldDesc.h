@@ -1,0 +1,45 @@
+// The description of a result column as the data-access core sees it: what the driver reports of
+// the column, the table it comes from and the mapping rule that changes how its values are given
+// out.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "memdata/FieldDesc.h"
+
+namespace vornask {
+
+class TSQLInfo;
+struct TOnDemandConverter;
+struct TQXMapRule;
+struct TQXTableInfo;
+
+class TQXFieldDesc : public TFieldDesc {
+ public:
+  std::uint16_t DBType = 0;  // the driver's type code
+  std::int32_t DBLength = 0;
+  std::int32_t DBScale = 0;
+
+  // The mapping rule that changes the field, and what becomes of it; without a rule the next four
+  // mean nothing.
+  std::shared_ptr<const TQXMapRule> MapRule;
+  const TOnDemandConverter* FetchConverter = nullptr;  // null: the value is given out as it lies
+  TDataType MapDataType = dkUnknown;
+  std::int32_t MapLength = -1;
+  std::int32_t MapScale = -1;
+
+  const TQXTableInfo* TableInfo = nullptr;  // null when the driver doesn't say
+
+  std::int32_t GetMapLength() const override { return MapRule ? MapLength : Length; }
+  TDataType GetMapDataType() const override { return MapRule ? MapDataType : DataType; }
+
+  // Protects a data field against writing, unless it belongs to the table that is being updated.
+  void SetFieldReadOnly(bool value, const TQXTableInfo* updatingTable);
+
+  // The actual name as a statement names the column: quoted where the dialect needs it, or always.
+  std::string GetQuotedActualName(const TSQLInfo& dialect, bool always) const;
+};
+
+}  // namespace vornask

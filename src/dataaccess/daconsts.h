@@ -1,0 +1,35 @@
+// Message texts of the data-access core, letter for letter as users see them.
+#pragma once
+
+#include <string_view>
+
+namespace vornask::daconsts {
+
+// Connection strings
+inline constexpr std::string_view sconnectparamnamemissing = "Connection parameter name missing";
+inline constexpr std::string_view sconnectparamaddedtwice =
+    "Connection parameter can't be added twice: %s";
+inline constexpr std::string_view sconnectparamnameunknown =
+    "Connection parameter name is unknown: %s";
+inline constexpr std::string_view sinvalidconnectparamvalue =
+    "Invalid connection parameter or value:\r\n  %s=%s";
+inline constexpr std::string_view sconnectparaminternalerror =
+    "Internal error\r\nConnection parameter: %s";
+
+// Commands and parameters
+inline constexpr std::string_view sinvalidindex = "Array index out of range";
+inline constexpr std::string_view sinvalidbatchoperation =
+    "The SQL statement is not allowable for a bulk operation";
+inline constexpr std::string_view sinvalidbatchparameters = "Invalid batch parameters count";
+
+// Transactions and pools
+inline constexpr std::string_view sintransaction = "Can't perform operation on active transaction";
+inline constexpr std::string_view snotintransaction =
+    "Can't perform operation on inactive transaction";
+inline constexpr std::string_view soperationnotsupported =
+    "Operation is not supported by the database";
+inline constexpr std::string_view smaxconnectionsreached = "Maximum connections reached in pool";
+
+inline constexpr std::string_view slistindexerror = "List index (%d) out of bounds";
+
+}  // namespace vornask::daconsts
