@@ -1,0 +1,347 @@
+#include "dataaccess/QXConnectionString.h"
+
+#include <algorithm>
+#include <charconv>
+#include <utility>
+
+#include "dataaccess/daconsts.h"
+#include "dataaccess/parser/QXParser.h"
+#include "foundation/Messages.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+
+namespace {
+
+constexpr TConnectionStringParamPriotity kPriorities[] = {ppHighest, ppHigh, ppNormal, ppLow,
+                                                          ppLowest};
+
+// Gives every character back as it was written.
+class TConnectionStringParser : public TParser {
+ public:
+  explicit TConnectionStringParser(std::string_view text) : TParser(text) {
+    SkipBlanks = false;
+    NoLineComments = true;
+    KeepQuotes = true;
+    KeywordTable = nullptr;
+  }
+
+ protected:
+  bool IsStringQuote(char c) const override { return c == '"'; }
+};
+
+// The text up to one of the two codes, which a quoted string and a comment hide, or to the end.
+std::string ReadText(TParser& parser, int firstEnd, int secondEnd, int& end) {
+  std::string text;
+  while ((end = parser.GetNext()) != lxEnd && end != firstEnd && end != secondEnd)
+    text += parser.GetText();
+  return std::string(Trim(text));
+}
+
+bool IsQuoted(std::string_view text) {
+  return text.size() >= 2 && text.front() == '"' && text.back() == '"';
+}
+
+std::string UnquoteValue(std::string_view text) {
+  if (!IsQuoted(text)) return std::string(text);
+  text = Trim(text.substr(1, text.size() - 2));
+  std::string value;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    value += text[i];
+    if (text.substr(i, 2) == "\"\"") ++i;
+  }
+  return value;
+}
+
+// Whether a parser reads the text as one quoted value, each quote inside it being doubled.
+bool IsWellQuoted(std::string_view text) {
+  if (!IsQuoted(text)) return false;
+  text = text.substr(1, text.size() - 2);
+  for (std::size_t i = 0; i < text.size(); ++i)
+    if (text[i] == '"' && (++i == text.size() || text[i] != '"')) return false;
+  return true;
+}
+
+// A comment would hide the next ";", and the parser refuses control characters outside quotes.
+bool NeedsQuoting(std::string_view value, std::string_view quotingChars) {
+  return value.find_first_of(quotingChars) != std::string_view::npos ||
+         value.find("/*") != std::string_view::npos || std::ranges::any_of(value, [](char c) {
+           return static_cast<unsigned char>(c) < ' ' && c != '\t' && c != '\n' && c != '\r';
+         });
+}
+
+std::int32_t ParseInteger(std::string_view text) {
+  std::string_view digits = text;
+  if (digits.starts_with('+')) digits.remove_prefix(1);
+  std::int32_t value = 0;
+  const char* end = digits.data() + digits.size();
+  const auto [stop, error] = std::from_chars(digits.data(), end, value);
+  if (error != std::errc{} || stop != end)
+    throw EConvertError(Format("'%s' is not a valid integer value", text));
+  return value;
+}
+
+bool ParseBoolean(std::string_view text) {
+  try {
+    return TVariant(text).ToBool();
+  } catch (const EVariantError&) {
+    throw EConvertError(Format("'%s' is not a valid boolean value", text));
+  }
+}
+
+bool IsOrdinal(const TVariant& value) {
+  switch (value.VarType()) {
+    case TVarType::varBoolean:
+    case TVarType::varShortInt:
+    case TVarType::varSmallint:
+    case TVarType::varInteger:
+    case TVarType::varInt64:
+    case TVarType::varByte:
+    case TVarType::varWord:
+    case TVarType::varUInt32:
+    case TVarType::varUInt64:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void Require(bool condition, const char* message) {
+  if (!condition) throw Exception(message);
+}
+
+}  // namespace
+
+bool TConnectionStringParam::IsNameMatch(std::string_view name) const {
+  return SameTextAscii(name, Name) ||
+         std::ranges::any_of(
+             Synonyms, [&](const std::string& synonym) { return SameTextAscii(name, synonym); });
+}
+
+std::int32_t TConnectionStringParam::GetEnumValue(std::string_view text) const {
+  for (const std::string& name : {std::string(text), std::string(EnumPrefix).append(text)})
+    for (std::size_t ordinal = 0; ordinal < EnumNames.size(); ++ordinal)
+      if (SameTextAscii(EnumNames[ordinal], name)) return static_cast<std::int32_t>(ordinal);
+  return -1;
+}
+
+std::string TConnectionStringParam::GetEnumName(std::int64_t ordinal) const {
+  if (!std::in_range<std::size_t>(ordinal) || static_cast<std::size_t>(ordinal) >= EnumNames.size())
+    return std::to_string(ordinal);
+  std::string_view name = EnumNames[static_cast<std::size_t>(ordinal)];
+  if (name.starts_with(EnumPrefix)) name.remove_prefix(EnumPrefix.size());
+  return std::string(name);
+}
+
+TVariant TConnectionStringParam::StringToValue(std::string_view text) const {
+  switch (DataType) {
+    case TConnectionStringParamType::ptInteger:
+      return ParseInteger(text);
+    case TConnectionStringParamType::ptBoolean:
+      return ParseBoolean(text);
+    case TConnectionStringParamType::ptEnumeration: {
+      const std::int32_t ordinal = GetEnumValue(text);
+      return ordinal < 0 ? DefaultValue : TVariant(ordinal);
+    }
+    case TConnectionStringParamType::ptString:
+      break;
+  }
+  return text;
+}
+
+std::string TConnectionStringParam::ValueToString(const TVariant& value) const {
+  Require(!value.IsEmpty(), "Value can't be Empty");
+  Require(!value.IsNull(), "Value can't be Null");
+  Require(!value.Is<TVariant::Object>(), "Value can't be Unknown");
+  if (value.Is<std::string>() || value.Is<std::u16string>()) return value.ToText();
+  switch (DataType) {
+    case TConnectionStringParamType::ptInteger:
+      Require(IsOrdinal(value), "Could not convert into ordinal value");
+      return std::to_string(value.ToInt32());
+    case TConnectionStringParamType::ptBoolean:
+      Require(value.Is<bool>(), "Could not convert into boolean value");
+      break;
+    case TConnectionStringParamType::ptEnumeration:
+      Require(IsOrdinal(value), "Could not convert into enumeration");
+      return GetEnumName(value.ToInt64());
+    case TConnectionStringParamType::ptString:
+      break;
+  }
+  return value.ToText();
+}
+
+TConnectionStringBuilder::TConnectionStringBuilder(TGetPropProc getProp, TSetPropProc setProp)
+    : getProp_(std::move(getProp)), setProp_(std::move(setProp)) {
+  Assert(getProp_ && setProp_, "A connection string needs its owner's options");
+}
+
+void TConnectionStringBuilder::AddParam(TConnectionStringParam param) {
+  const auto same = std::ranges::find(params_, param.Code, &TConnectionStringParam::Code);
+  if (same == params_.end()) {
+    params_.push_back(std::move(param));
+  } else {
+    *same = std::move(param);
+  }
+}
+
+void TConnectionStringBuilder::DeleteParam(TOption code) {
+  std::erase_if(params_, [&](const TConnectionStringParam& param) { return param.Code == code; });
+}
+
+const TConnectionStringParam* TConnectionStringBuilder::FindParamByCode(TOption code) const {
+  const auto found = std::ranges::find(params_, code, &TConnectionStringParam::Code);
+  if (found != params_.end()) return &*found;
+  return nestedBuilder_ ? nestedBuilder_->FindParamByCode(code) : nullptr;
+}
+
+const TConnectionStringParam* TConnectionStringBuilder::FindParamByName(
+    std::string_view name) const {
+  for (const TConnectionStringParam& param : params_)
+    if (param.IsNameMatch(name)) return &param;
+  return nestedBuilder_ ? nestedBuilder_->FindParamByName(name) : nullptr;
+}
+
+// Reading
+
+TConnectionStringBuilder::TPairs TConnectionStringBuilder::ParseConnectionString(
+    std::string_view text) {
+  TConnectionStringParser parser(Trim(text));
+  TPairs pairs;
+  int end;
+  do {
+    const std::string name = ReadText(parser, lxEqualSign, lxSemicolon, end);
+    if (name.empty()) {
+      if (end == lxEqualSign) throw EConnectionStringError(daconsts::sconnectparamnamemissing);
+      continue;
+    }
+    if (std::ranges::any_of(pairs, [&](const TPair& p) { return SameTextAscii(p.Name, name); }))
+      throw EConnectionStringError(Format(daconsts::sconnectparamaddedtwice, name));
+    pairs.push_back({name, UnquoteValue(ReadText(parser, lxSemicolon, lxSemicolon, end))});
+  } while (end != lxEnd);
+  return pairs;
+}
+
+void TConnectionStringBuilder::SetConnectionString(std::string_view text) {
+  const std::string previous = GetConnectionString();
+  if (text == previous) return;
+  try {
+    Apply(text);
+  } catch (const std::exception& failure) {
+    try {
+      Apply(previous);
+    } catch (const std::exception& second) {
+      throw EConnectionStringError(std::string(failure.what()) + "\r\n" + second.what());
+    }
+    throw;
+  }
+}
+
+void TConnectionStringBuilder::Apply(std::string_view text) {
+  ApplyDefaults();
+  TPairs pairs = ParseConnectionString(text);
+  for (auto* builder = this; builder; builder = builder->nestedBuilder_.get())
+    builder->ApplyParamsByPriority(pairs);
+  for (auto* builder = this; builder; builder = builder->nestedBuilder_.get())
+    builder->ApplyExtraParams(pairs);
+  if (!pairs.empty())
+    throw EConnectionStringError(Format(daconsts::sconnectparamnameunknown, pairs.front().Name));
+}
+
+void TConnectionStringBuilder::ApplyDefaults() {
+  if (nestedBuilder_) nestedBuilder_->ApplyDefaults();
+  for (const TConnectionStringParam& param : params_)
+    if (!param.DefaultValue.IsNull()) setProp_(param.Code, param.DefaultValue);
+}
+
+void TConnectionStringBuilder::ApplyParamsByPriority(TPairs& pairs) {
+  for (const auto priority : kPriorities) {
+    for (auto pair = pairs.begin(); pair != pairs.end();) {
+      const auto param = std::ranges::find_if(params_, [&](const TConnectionStringParam& param) {
+        return param.Priority == priority && param.IsNameMatch(pair->Name);
+      });
+      if (param == params_.end()) {
+        ++pair;
+      } else {
+        ApplyParam(*param, pair->Value);
+        pair = pairs.erase(pair);
+      }
+    }
+  }
+}
+
+void TConnectionStringBuilder::ApplyParam(const TConnectionStringParam& param,
+                                          std::string_view text) {
+  try {
+    setProp_(param.Code, param.StringToValue(text));
+  } catch (const EConnectionStringError&) {
+    throw;
+  } catch (const std::exception& failure) {
+    const std::string_view shown = IsSecretOption(param.Code) ? "***" : text;
+    throw EConnectionStringError(Format(daconsts::sinvalidconnectparamvalue, param.Name, shown) +
+                                 "\r\n" + failure.what());
+  }
+}
+
+void TConnectionStringBuilder::ApplyExtraParams(TPairs& pairs) {
+  std::erase_if(pairs, [this](const TPair& pair) { return IgnoreUnknownParam(pair); });
+}
+
+// Writing
+
+std::string TConnectionStringBuilder::GetConnectionString() const {
+  std::string text;
+  for (auto* builder = this; builder; builder = builder->nestedBuilder_.get())
+    builder->AppendParams(text);
+  for (auto* builder = this; builder; builder = builder->nestedBuilder_.get())
+    builder->AppendExtraParams(text);
+  return text;
+}
+
+void TConnectionStringBuilder::AppendParams(std::string& text) const {
+  for (const auto priority : kPriorities)
+    for (const TConnectionStringParam& param : params_)
+      if (param.Priority == priority) BuildConnectionString(text, param);
+}
+
+void TConnectionStringBuilder::BuildConnectionString(std::string& text,
+                                                     const TConnectionStringParam& param) const {
+  try {
+    const TVariant value = getProp_(param.Code);
+    if (value.IsNull()) return;
+    const std::string valueText = param.ValueToString(value);
+    if (valueText.empty() && param.DataType != TConnectionStringParamType::ptString) return;
+    const auto isDefault = [&](const TVariant& other) {
+      return valueText == param.ValueToString(other);
+    };
+    if (!param.DefaultValue.IsNull() && (isDefault(param.DefaultValue) ||
+                                         std::ranges::any_of(param.AlternativeDefaults, isDefault)))
+      return;
+    AppendNameValue(text, param.Name, valueText);
+  } catch (const EConnectionStringError&) {
+    throw;
+  } catch (const std::exception& failure) {
+    throw EConnectionStringError(Format(daconsts::sconnectparaminternalerror, param.Name) + "\r\n" +
+                                 failure.what());
+  }
+}
+
+std::string TConnectionStringBuilder::QuoteValue(std::string_view value,
+                                                 std::string_view quotingChars) {
+  if (!NeedsQuoting(value, quotingChars) || IsWellQuoted(value)) return std::string(value);
+  std::string text = "\"";
+  for (const char c : value) text.append(c == '"' ? 2 : 1, c);
+  return text += '"';
+}
+
+void TConnectionStringBuilder::AppendNameValue(std::string& text, std::string_view name,
+                                               std::string_view value) {
+  AppendText(text, std::string(name) + "=" + QuoteValue(value));
+}
+
+void TConnectionStringBuilder::AppendText(std::string& text, std::string_view part) {
+  if (part.empty()) return;
+  if (!text.empty()) text += ';';
+  text += part;
+}
+
+}  // namespace vornask
