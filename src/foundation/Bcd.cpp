@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstdlib>
+#include <cmath>
 #include <limits>
 
 #include "foundation/Exceptions.h"
@@ -13,26 +13,17 @@ namespace {
 
 constexpr int kMaxScale = 63;  // what six bits hold
 
-int DigitCount(const TBcd& value) { return std::min<int>(value.Precision, TBcd::kMaxDigits); }
-int IntegerDigits(const TBcd& value) { return DigitCount(value) - value.Scale(); }
-
-// The digit that counts 10^power; 0 beyond the digits held.
-int DigitAt(const TBcd& value, int power) {
-  const int index = IntegerDigits(value) - 1 - power;
-  return index >= 0 && index < DigitCount(value) ? value.Digit(index) : 0;
-}
-
 // -1, 0 or 1
 int Sign(const TBcd& value) {
-  for (int i = 0; i < DigitCount(value); ++i)
+  for (int i = 0; i < value.DigitCount(); ++i)
     if (value.Digit(i) != 0) return value.IsNegative() ? -1 : 1;
   return 0;
 }
 
 std::strong_ordering CompareMagnitude(const TBcd& a, const TBcd& b) {
   const int last = -std::max(a.Scale(), b.Scale());
-  for (int power = std::max(IntegerDigits(a), IntegerDigits(b)) - 1; power >= last; --power)
-    if (const auto order = DigitAt(a, power) <=> DigitAt(b, power); order != 0) return order;
+  for (int power = std::max(a.IntegerDigits(), b.IntegerDigits()) - 1; power >= last; --power)
+    if (const auto order = a.DigitAt(power) <=> b.DigitAt(power); order != 0) return order;
   return std::strong_ordering::equal;
 }
 
@@ -90,27 +81,21 @@ bool ReadDecimal(std::string_view text, TDecimalText& number) {
   return true;
 }
 
-void SetDigit(TBcd& value, int index, int digit) {
-  std::uint8_t& pair = value.Fraction[static_cast<std::size_t>(index) / 2];
-  pair = static_cast<std::uint8_t>(index % 2 == 0 ? (pair & 0x0F) | digit << 4
-                                                  : (pair & 0xF0) | digit);
-}
-
 bool IsRoundedUp(const TBcd& value, int lastPower, TBcdRounding rounding) {
-  const int next = DigitAt(value, lastPower - 1);
+  const int next = value.DigitAt(lastPower - 1);
   if (rounding == TBcdRounding::Cut || next < 5) return false;
   if (rounding == TBcdRounding::HalfAway || next > 5) return true;
   for (int power = lastPower - 2; power >= -value.Scale(); --power)
-    if (DigitAt(value, power) != 0) return true;
-  return DigitAt(value, lastPower) % 2 != 0;
+    if (value.DigitAt(power) != 0) return true;
+  return value.DigitAt(lastPower) % 2 != 0;
 }
 
 // The magnitude of the number times 10^places.
 bool TryScale(const TBcd& value, int places, TBcdRounding rounding, std::uint64_t& result) {
   constexpr std::uint64_t kMax = std::numeric_limits<std::uint64_t>::max();
   result = 0;
-  for (int power = IntegerDigits(value) - 1; power >= -places; --power) {
-    const auto digit = static_cast<std::uint64_t>(DigitAt(value, power));
+  for (int power = value.IntegerDigits() - 1; power >= -places; --power) {
+    const auto digit = static_cast<std::uint64_t>(value.DigitAt(power));
     if (result > (kMax - digit) / 10) return false;
     result = result * 10 + digit;
   }
@@ -146,7 +131,7 @@ bool TryStrToBcd(std::string_view text, TBcd& value) {
     int scale = room;
     while (scale > 0 && digitAt(integerDigits + scale - 1) == 0) --scale;
     const int digits = integerDigits + scale;
-    for (int i = 0; i < digits; ++i) SetDigit(result, i, digitAt(i));
+    for (int i = 0; i < digits; ++i) result.SetDigit(i, digitAt(i));
     if (digits > 0) {
       result.Precision = static_cast<std::uint8_t>(digits);
       result.SignAndScale = static_cast<std::uint8_t>(scale | (number.Negative ? 0x80 : 0));
@@ -163,15 +148,15 @@ TBcd StrToBcd(std::string_view text) {
 }
 
 std::string BcdToStr(const TBcd& value) {
-  int first = IntegerDigits(value) - 1;
-  while (first > 0 && DigitAt(value, first) == 0) --first;
+  int first = value.IntegerDigits() - 1;
+  while (first > 0 && value.DigitAt(first) == 0) --first;
   int last = -value.Scale();
-  while (last < 0 && DigitAt(value, last) == 0) ++last;
+  while (last < 0 && value.DigitAt(last) == 0) ++last;
   std::string text;
   if (Sign(value) < 0) text += '-';
   for (int power = std::max(first, 0); power >= last; --power) {
     if (power == -1) text += '.';
-    text += static_cast<char>('0' + DigitAt(value, power));
+    text += static_cast<char>('0' + value.DigitAt(power));
   }
   return text;
 }
@@ -199,7 +184,7 @@ TBcd CurrencyToBcd(TCurrency value) {
   auto rest = static_cast<std::uint64_t>(value.Units);
   if (value.Units < 0) rest = 0 - rest;
   for (int index = result.Precision - 1; rest != 0; --index, rest /= 10)
-    SetDigit(result, index, static_cast<int>(rest % 10));
+    result.SetDigit(index, static_cast<int>(rest % 10));
   return result;
 }
 
@@ -229,5 +214,38 @@ bool TryBcdToInt64(const TBcd& value, int places, TBcdRounding rounding, std::in
   result = static_cast<std::int64_t>(value.IsNegative() ? 0 - magnitude : magnitude);
   return true;
 }
+
+int BcdSignificantDigits(const TBcd& value) {
+  int first = 0, last = value.DigitCount() - 1;
+  while (first <= last && value.Digit(first) == 0) ++first;
+  while (last >= first && value.Digit(last) == 0) --last;
+  return last - first + 1;
+}
+
+int BcdSignificantScale(const TBcd& value) {
+  int scale = value.Scale();
+  while (scale > 0 && value.DigitAt(-scale) == 0) --scale;
+  return scale;
+}
+
+bool BcdIsInteger(const TBcd& value) { return BcdSignificantScale(value) == 0; }
+
+bool BcdIsZero(const TBcd& value) { return value.Fraction == TBcd().Fraction; }
+
+bool NormalizeBcd(const TBcd& source, TBcd& target, int precision, int scale) {
+  if (precision < 0 || precision > TBcd::kMaxDigits || scale < 0 || scale > kMaxScale) return false;
+  TBcd result;
+  result.Precision = static_cast<std::uint8_t>(precision);
+  result.SignAndScale = static_cast<std::uint8_t>((source.SignAndScale & 0x80) | scale);
+  const int first = precision - scale - 1;
+  for (int i = 0; i < precision; ++i) result.SetDigit(i, source.DigitAt(first - i));
+  bool whole = true;
+  for (int power = source.IntegerDigits() - 1; power >= -source.Scale(); --power)
+    if ((power > first || power < -scale) && source.DigitAt(power) != 0) whole = false;
+  target = result;
+  return whole;
+}
+
+double PowerOf10(std::uint32_t exponent) { return std::pow(10.0, exponent); }
 
 }  // namespace vornask

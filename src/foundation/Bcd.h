@@ -26,6 +26,18 @@ struct TBcd {
     const std::uint8_t pair = Fraction[static_cast<std::size_t>(index) / 2];
     return index % 2 == 0 ? pair >> 4 : pair & 0x0F;
   }
+  void SetDigit(int index, int digit) {
+    std::uint8_t& pair = Fraction[static_cast<std::size_t>(index) / 2];
+    pair = static_cast<std::uint8_t>(index % 2 == 0 ? (pair & 0x0F) | digit << 4
+                                                    : (pair & 0xF0) | digit);
+  }
+  // The digit that counts 10^power, 0 beyond the digits held.
+  int DigitAt(int power) const {
+    const int index = IntegerDigits() - 1 - power;
+    return index >= 0 && index < DigitCount() ? Digit(index) : 0;
+  }
+  int DigitCount() const { return Precision < kMaxDigits ? Precision : kMaxDigits; }
+  int IntegerDigits() const { return DigitCount() - Scale(); }  // negative for 0.00x held as x
 };
 
 static_assert(sizeof(TBcd) == 34);
@@ -55,5 +67,19 @@ enum class TBcdRounding { Cut, HalfAway, HalfEven };
 // The number times 10^places as an integer; false when it doesn't fit.
 bool TryBcdToInt64(const TBcd& value, int places, TBcdRounding rounding, std::int64_t& result);
 bool TryBcdToUInt64(const TBcd& value, int places, TBcdRounding rounding, std::uint64_t& result);
+
+// Digits from the first to the last that isn't 0, both included: 1200 has 2, 0120.3400 has 5.
+int BcdSignificantDigits(const TBcd& value);
+// Decimals up to the last that isn't 0.
+int BcdSignificantScale(const TBcd& value);
+bool BcdIsInteger(const TBcd& value);
+bool BcdIsZero(const TBcd& value);
+
+// The value in `precision` digits, `scale` of them decimals. Digits that have no place are cut,
+// never rounded: false when one of them wasn't 0. Also false, without a result, for more than 64
+// digits. The target may be the source.
+bool NormalizeBcd(const TBcd& source, TBcd& target, int precision, int scale);
+
+double PowerOf10(std::uint32_t exponent);
 
 }  // namespace vornask

@@ -118,4 +118,30 @@ TTimeParts DecodeTime(TDateTime value) {
   return {msecs / 3'600'000, msecs / 60'000 % 60, msecs / 1000 % 60, msecs % 1000};
 }
 
+TDateTime AddToDateTime(TDateTime value, double days) {
+  double day = 0, whole = 0;
+  double fraction = std::fabs(std::modf(value.Days, &day)) + std::modf(days, &whole);
+  day += whole + std::floor(fraction);
+  fraction -= std::floor(fraction);
+  return {day < 0 ? day - fraction : day + fraction};
+}
+
+TDateTime AddToDateTimeBounded(TDateTime value, double days) {
+  constexpr double kLowest = -693593.99999999;
+  return {std::fmax(AddToDateTime(value, days).Days, kLowest)};
+}
+
+TDateTime EncodeNthWeekday(int year, int month, int weekday, int week, const TTimeParts& time) {
+  const bool last = week >= 5;
+  const TDateParts start{year, month, last ? DaysInMonth(year, month) : 1};
+  std::int32_t day = 0;
+  if (!TryDateToDayNumber(start, day)) return EncodeDateTime(start, time);  // throws
+  const int distance = weekday - (DayOfWeek(day) - 1);
+  if (last)
+    day -= (7 - distance) % 7;
+  else
+    day += (distance + 7) % 7 + 7 * (week - 1);
+  return EncodeDateTime(DayNumberToDate(day), time);
+}
+
 }  // namespace vornask

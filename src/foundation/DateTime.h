@@ -56,4 +56,12 @@ bool IsLeapYear(int year);
 int DaysInMonth(int year, int month);
 int DayOfWeek(std::int32_t dayNumber);  // 1 is Sunday, 7 Saturday
 
+// Adds days and parts of days, minding the time of day before day 0; the bounded form stays in the
+// year 1.
+TDateTime AddToDateTime(TDateTime value, double days);
+TDateTime AddToDateTimeBounded(TDateTime value, double days);
+
+// The n-th Sunday (0) to Saturday (6) of a month at a time of day; from week 5 on the last one.
+TDateTime EncodeNthWeekday(int year, int month, int weekday, int week, const TTimeParts& time);
+
 }  // namespace vornask

@@ -1,6 +1,59 @@
 #include "foundation/QXTimeStamp.h"
 
+#include <cstdlib>
+#include <tuple>
+
+#include "foundation/Exceptions.h"
+#include "foundation/TimeZone.h"
+
 namespace vornask {
+namespace {
+
+constexpr int kMinutesPerDay = 24 * 60;
+constexpr int kMaxOffset = 14 * 60;
+
+TDateParts DateOf(const TSQLTimeStamp& value) { return {value.Year, value.Month, value.Day}; }
+
+bool IsTime(const TSQLTimeStamp& value) {
+  return value.Hour <= 23 && value.Minute <= 59 && value.Second <= 59 && value.Fractions <= 999999;
+}
+
+// Minutes have a sign of their own only below one hour.
+bool IsOffset(const TSQLTimeStampOffset& value, int lowest) {
+  const int lowestMinute = value.TimeZoneHour == 0 ? -59 : 0;
+  return value.TimeZoneHour >= lowest && value.TimeZoneMinute >= lowestMinute &&
+         value.TimeZoneMinute <= 59 && GetOffsetMinutes(value) <= kMaxOffset;
+}
+
+TSQLTimeStamp Shift(const TSQLTimeStamp& value, int minutes) {
+  if (minutes == 0) return value;
+  std::int32_t day = 0;
+  if (!TryDateToDayNumber(DateOf(value), day)) EncodeDate(value.Year, value.Month, value.Day);
+  int clock = value.Hour * 60 + value.Minute + minutes;
+  for (; clock < 0; clock += kMinutesPerDay) --day;
+  for (; clock >= kMinutesPerDay; clock -= kMinutesPerDay) ++day;
+  const TDateParts date = DayNumberToDate(day);
+  TSQLTimeStamp result = value;
+  result.Year = static_cast<std::uint16_t>(date.Year);
+  result.Month = static_cast<std::uint16_t>(date.Month);
+  result.Day = static_cast<std::uint16_t>(date.Day);
+  result.Hour = static_cast<std::uint16_t>(clock / 60);
+  result.Minute = static_cast<std::uint16_t>(clock % 60);
+  return result;
+}
+
+// Orders by the moment. A record without a date comes before all others.
+auto Moment(const TSQLTimeStampOffset& value) {
+  std::int32_t day = 0;
+  TryDateToDayNumber(DateOf(value), day);
+  const std::int64_t minutes =
+      std::int64_t{day} * kMinutesPerDay + value.Hour * 60 + value.Minute - GetOffsetMinutes(value);
+  return std::tuple(minutes, value.Second, value.Fractions);
+}
+
+[[noreturn]] void ThrowInvalid() { throw EConvertError("Invalid SQL date/time values"); }
+
+}  // namespace
 
 TSQLTimeStamp DateTimeToSQLTimeStamp(TDateTime value) {
   const TDateParts date = DecodeDate(value);
@@ -16,10 +69,63 @@ TSQLTimeStamp DateTimeToSQLTimeStamp(TDateTime value) {
 }
 
 TDateTime SQLTimeStampToDateTime(const TSQLTimeStamp& value) {
-  if (value == NullSQLTimeStamp) return {};
-  return EncodeDateTime(
-      {value.Year, value.Month, value.Day},
-      {value.Hour, value.Minute, value.Second, static_cast<int>(value.Fractions / 1000)});
+  if (IsSQLTimeStampBlank(value)) return {};
+  return EncodeDateTime(DateOf(value), {value.Hour, value.Minute, value.Second,
+                                        static_cast<int>(value.Fractions / 1000)});
+}
+
+TSQLTimeStampOffset DateTimeToSQLTimeStampOffset(TDateTime value) {
+  TSQLTimeStampOffset result{DateTimeToSQLTimeStamp(value)};
+  SetOffsetMinutes(result, GetTimeZoneBiasMinutes());
+  return result;
+}
+
+TDateTime SQLTimeStampOffsetToDateTime(const TSQLTimeStampOffset& value) {
+  return SQLTimeStampToDateTime(value);
+}
+
+int GetOffsetMinutes(const TSQLTimeStampOffset& value) {
+  const int minutes = value.TimeZoneHour < 0 ? -value.TimeZoneMinute : value.TimeZoneMinute;
+  return value.TimeZoneHour * 60 + minutes;
+}
+
+void SetOffsetMinutes(TSQLTimeStampOffset& value, int minutes) {
+  value.TimeZoneHour = static_cast<std::int16_t>(minutes / 60);
+  value.TimeZoneMinute = static_cast<std::int16_t>(minutes % 60);
+  if (value.TimeZoneHour < 0)
+    value.TimeZoneMinute = static_cast<std::int16_t>(-value.TimeZoneMinute);
+}
+
+TSQLTimeStamp SQLTimeStampOffsetToUtc(const TSQLTimeStampOffset& value) {
+  return Shift(value, -GetOffsetMinutes(value));
+}
+
+TSQLTimeStamp SQLTimeStampOffsetToLocal(const TSQLTimeStampOffset& value) {
+  return Shift(value, GetOffsetMinutes(value));
+}
+
+std::strong_ordering CompareSQLTimeStampOffset(const TSQLTimeStampOffset& a,
+                                               const TSQLTimeStampOffset& b) {
+  return Moment(a) <=> Moment(b);
+}
+
+bool IsValidSQLTimeStamp(const TSQLTimeStamp& value) {
+  return value.Month <= 12 && value.Day <= DaysInMonth(value.Year, value.Month) && IsTime(value);
+}
+
+bool IsValidSQLTimeStampOffset(const TSQLTimeStampOffset& value) {
+  return IsValidSQLTimeStamp(value) && IsOffset(value, -12);
+}
+
+void CheckSQLTimeStamp(const TSQLTimeStamp& value) {
+  std::int32_t day = 0;
+  const bool hasDate = DateOf(value) != TDateParts{};
+  if ((hasDate && !TryDateToDayNumber(DateOf(value), day)) || !IsTime(value)) ThrowInvalid();
+}
+
+void CheckSQLTimeStampOffset(const TSQLTimeStampOffset& value) {
+  CheckSQLTimeStamp(value);
+  if (!IsOffset(value, -14) || GetOffsetMinutes(value) < -kMaxOffset) ThrowInvalid();
 }
 
 }  // namespace vornask

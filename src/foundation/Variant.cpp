@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/Text.h"
+#include "foundation/TimeZone.h"
 
 namespace vornask {
 namespace {
@@ -26,10 +27,6 @@ template <class T>
 constexpr bool IsInteger = std::is_integral_v<T> && !std::is_same_v<T, bool>;
 template <class T>
 constexpr bool IsText = std::is_same_v<T, std::string> || std::is_same_v<T, std::u16string>;
-template <class T>
-constexpr bool IsTimeStamp =
-    std::is_same_v<T, TSQLTimeStamp> || std::is_same_v<T, TSQLTimeStampOffset>;
-
 [[noreturn]] void ThrowNoCast() { throw EVariantError("Invalid variant type cast"); }
 
 std::string AsUtf8(const std::string& text) { return text; }
@@ -100,6 +97,16 @@ template <class Float>
 std::string FloatToText(Float value) {
   std::array<char, 32> text{};
   return {text.data(), std::to_chars(text.data(), text.data() + text.size(), value).ptr};
+}
+
+// The whole value, fraction included.
+std::string TimeStampToText(const TSQLTimeStamp& value) {
+  return SQLTimeStampToStr(value.Fractions ? "yyyy-mm-dd hh:nn:ss.zzzzzz" : "c", value);
+}
+
+std::string OffsetToText(const TSQLTimeStampOffset& value) {
+  std::string offset = ZoneOffsetText(GetOffsetMinutes(value), false);
+  return TimeStampToText(value) + ' ' + offset.insert(3, ":");
 }
 
 }  // namespace
@@ -192,6 +199,11 @@ TDateTime TVariant::ToDateTime() const {
   if (const TSQLTimeStamp* value = GetIf<TSQLTimeStamp>()) return SQLTimeStampToDateTime(*value);
   if (const TSQLTimeStampOffset* value = GetIf<TSQLTimeStampOffset>())
     return SQLTimeStampToDateTime(*value);
+  if (Is<std::string>() || Is<std::u16string>()) {
+    TDateTime value;
+    if (!TryStrToDateTime(ToText(), value)) ThrowNoCast();
+    return value;
+  }
   return {ToDouble()};
 }
 
@@ -211,6 +223,12 @@ std::string TVariant::ToText() const {
           return CurrencyToStr(value);
         } else if constexpr (std::is_same_v<T, TBcd>) {
           return BcdToStr(value);
+        } else if constexpr (std::is_same_v<T, TDateTime>) {
+          return TimeStampToText(DateTimeToSQLTimeStamp(value));
+        } else if constexpr (std::is_same_v<T, TSQLTimeStamp>) {
+          return TimeStampToText(value);
+        } else if constexpr (std::is_same_v<T, TSQLTimeStampOffset>) {
+          return OffsetToText(value);
         } else if constexpr (IsText<T>) {
           return AsUtf8(value);
         } else {

@@ -80,9 +80,9 @@ class TVariant {
     return std::get_if<T>(&value_);
   }
 
-  // Conversions. Numbers convert with a range check, texts are read as "." decimals, "True" and
-  // "False"; a fraction rounds half to even. Empty becomes 0, false or "". What can't be converted
-  // throws EVariantError, null included (but null becomes "" as text).
+  // Conversions. Numbers convert with a range check, a fraction rounds half to even; texts are read
+  // as "." decimals, "True" and "False", dates as "2021-05-04 10:30:00". Empty becomes 0, false or
+  // "". What can't be converted throws EVariantError, null included (but null becomes "" as text).
   bool ToBool() const;
   std::int32_t ToInt32() const;
   std::int64_t ToInt64() const;

@@ -4,8 +4,9 @@
 
 #include <fstream>
 #include <limits>
+#include <random>
 #include <string>
-#include <vector>
+#include <string_view>
 
 #include "foundation/Exceptions.h"
 
@@ -71,6 +72,60 @@ TEST(Bcd, ConvertsNumbersWhole) {
   EXPECT_EQ(BcdToStr(DoubleToBcd(-1e22)), "-10000000000000000000000");
   EXPECT_THROW(DoubleToBcd(1e64), EConvertError);
   EXPECT_THROW(DoubleToBcd(std::numeric_limits<double>::quiet_NaN()), EConvertError);
+}
+
+TEST(Bcd, MeasuresAndReshapesDigits) {
+  const struct {
+    const char* text;
+    int precision, scale;
+    const char* result;
+    bool whole;
+    int significantDigits, significantScale;  // of the text
+  } cases[] = {
+      {"123.45", 4, 1, "123.4", false, 5, 2}, {"123.45", 6, 3, "123.45", true, 5, 2},
+      {"123.45", 3, 1, "23.4", false, 5, 2},  {"7", 4, 2, "7", true, 1, 0},
+      {"-1200", 4, 0, "-1200", true, 2, 0},   {"0.012", 2, 3, "0.012", true, 2, 3},
+      {"0.012", 64, 63, "0.012", true, 2, 3}, {"0", 1, 0, "0", true, 0, 0},
+      {"99.99", 2, 2, "0.99", false, 4, 2},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    TBcd value = StrToBcd(c.text);
+    EXPECT_EQ(BcdSignificantDigits(value), c.significantDigits);
+    EXPECT_EQ(BcdSignificantScale(value), c.significantScale);
+    EXPECT_EQ(BcdIsInteger(value), c.significantScale == 0);
+    EXPECT_EQ(BcdIsZero(value), c.significantDigits == 0);
+    EXPECT_EQ(NormalizeBcd(value, value, c.precision, c.scale), c.whole);
+    EXPECT_EQ(BcdToStr(value), c.result);
+    EXPECT_EQ(value.Precision, c.precision);
+    EXPECT_EQ(value.Scale(), c.scale);
+  }
+  TBcd untouched = StrToBcd("5");
+  EXPECT_FALSE(NormalizeBcd(StrToBcd("7"), untouched, 65, 0));
+  EXPECT_EQ(BcdToStr(untouched), "5");
+  for (const std::uint32_t exponent : {0u, 18u, 22u, 36u, 100u, 308u})
+    EXPECT_EQ(PowerOf10(exponent), std::stod("1e" + std::to_string(exponent)));
+}
+
+TEST(Bcd, AnyTextAndAnyRecordIsSafe) {
+  std::mt19937 random(1);
+  constexpr std::string_view kAlphabet = "00159.eE+-";
+  for (int round = 0; round < 50000; ++round) {
+    std::string text(random() % 90, '0');
+    for (char& c : text) c = kAlphabet[random() % kAlphabet.size()];
+    TBcd value;
+    const bool read = TryStrToBcd(text, value);
+    EXPECT_TRUE(!read || CompareBcd(value, StrToBcd(BcdToStr(value))) == 0) << text;
+    TBcd record;  // as a damaged buffer may hold it
+    record.Precision = static_cast<std::uint8_t>(random());
+    record.SignAndScale = static_cast<std::uint8_t>(random());
+    for (std::uint8_t& pair : record.Fraction) pair = static_cast<std::uint8_t>(random());
+    std::int64_t number = 0;
+    TryBcdToInt64(record, 4, TBcdRounding::HalfEven, number);
+    NormalizeBcd(record, value, BcdSignificantDigits(record), BcdSignificantScale(record));
+    BcdToDouble(record);
+    CompareBcd(record, value);
+  }
 }
 
 TEST(Currency, IsACountOfTenThousandths) {

@@ -1,0 +1,27 @@
+// The local offset from UTC, zone names and offsets as they stand in dates of mail and HTTP
+// headers.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "foundation/DateTime.h"
+
+namespace vornask {
+
+// The local zone's offset from UTC at this moment, positive east of Greenwich. It serves for every
+// date: no summer time of other days is looked up.
+int GetUtcOffsetSeconds();
+int GetTimeZoneBiasMinutes();
+double GetTimeZoneBiasDays();
+TDateTime UtcToLocalDateTime(TDateTime utc);
+
+std::string TwoDigitStr(int number);  // 5 is "05"
+// "+0530", or "GMT" for 0 if wanted.
+std::string ZoneOffsetText(int minutes, bool useGmt);
+// The offset of a zone name in either case as such a text, "-0000" for an unknown one.
+std::string ZoneAbbreviationToOffsetText(std::string_view abbreviation);
+// In days: of "+01:30", "+0130", "+01" or a zone name at the start of the text; 0 if unusable.
+double ZoneTextToOffset(std::string_view text);
+
+}  // namespace vornask
