@@ -72,6 +72,12 @@ TDateTime UtcToLocalDateTime(TDateTime utc) {
   return AddToDateTimeBounded(utc, GetTimeZoneBiasDays());
 }
 
+std::int64_t GetUtcUnixTime() { return std::time(nullptr); }
+
+std::int32_t GetLocalUnixTime() {
+  return static_cast<std::int32_t>(GetUtcUnixTime() + GetUtcOffsetSeconds());
+}
+
 std::string TwoDigitStr(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }
 
 std::string ZoneOffsetText(int minutes, bool useGmt) {

@@ -2,6 +2,7 @@
 // headers.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,10 @@ int GetUtcOffsetSeconds();
 int GetTimeZoneBiasMinutes();
 double GetTimeZoneBiasDays();
 TDateTime UtcToLocalDateTime(TDateTime utc);
+
+// Seconds since 1970-01-01: in UTC, and of the local clock as the 32 bits of older protocols.
+std::int64_t GetUtcUnixTime();
+std::int32_t GetLocalUnixTime();
 
 std::string TwoDigitStr(int number);  // 5 is "05"
 // "+0530", or "GMT" for 0 if wanted.

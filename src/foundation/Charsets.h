@@ -1,0 +1,13 @@
+// Charset names as mail and HTTP headers give them.
+#pragma once
+
+#include <string_view>
+
+namespace vornask {
+
+constexpr int kUtf8CodePage = 65001;
+
+// The code page of a charset by any of its registered names, in either case; UTF-8 for others.
+int CodePageOfCharset(std::string_view name);
+
+}  // namespace vornask
