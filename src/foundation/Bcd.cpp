@@ -103,6 +103,14 @@ bool TryScale(const TBcd& value, int places, TBcdRounding rounding, std::uint64_
   return ++result != 0;
 }
 
+template <class Float>
+Float ToFloat(const TBcd& value) {
+  const std::string text = BcdToStr(value);
+  Float result = 0;
+  std::from_chars(text.data(), text.data() + text.size(), result);
+  return result;
+}
+
 [[noreturn]] void ThrowNoDecimal(std::string_view text) {
   throw EConvertError(Format("\"%s\" is not a valid decimal number", text));
 }
@@ -170,12 +178,8 @@ TBcd DoubleToBcd(double value) {
   return StrToBcd({text.data(), end});
 }
 
-double BcdToDouble(const TBcd& value) {
-  const std::string text = BcdToStr(value);
-  double result = 0;
-  std::from_chars(text.data(), text.data() + text.size(), result);
-  return result;
-}
+double BcdToDouble(const TBcd& value) { return ToFloat<double>(value); }
+long double BcdToExtended(const TBcd& value) { return ToFloat<long double>(value); }
 
 TBcd CurrencyToBcd(TCurrency value) {
   TBcd result;

@@ -1,6 +1,5 @@
 #include "foundation/QXTimeStamp.h"
 
-#include <cstdlib>
 #include <tuple>
 
 #include "foundation/Exceptions.h"

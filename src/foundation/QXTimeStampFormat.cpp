@@ -9,6 +9,7 @@
 //   ddddd dddddd short, long date           t tt       short, long time
 //   c            short date and, unless it is midnight, long time
 //   "..." '...'  the text as it is, like any other character
+#include <algorithm>
 #include <array>
 #include <charconv>
 

@@ -72,6 +72,12 @@ TDateTime UtcToLocalDateTime(TDateTime utc) {
   return AddToDateTimeBounded(utc, GetTimeZoneBiasDays());
 }
 
+TDateTime UtcNow() {
+  return {kUnixDateDelta + static_cast<double>(GetUtcUnixTime()) / kSecondsPerDay};
+}
+
+TDateTime Now() { return UtcToLocalDateTime(UtcNow()); }
+
 std::int64_t GetUtcUnixTime() { return std::time(nullptr); }
 
 std::int32_t GetLocalUnixTime() {

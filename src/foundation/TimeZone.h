@@ -17,6 +17,9 @@ int GetTimeZoneBiasMinutes();
 double GetTimeZoneBiasDays();
 TDateTime UtcToLocalDateTime(TDateTime utc);
 
+TDateTime UtcNow();
+TDateTime Now();  // by the local clock
+
 // Seconds since 1970-01-01: in UTC, and of the local clock as the 32 bits of older protocols.
 std::int64_t GetUtcUnixTime();
 std::int32_t GetLocalUnixTime();

@@ -11,9 +11,8 @@ namespace vornask {
 void WriteLogFile(std::string_view text) {
   static std::mutex lock;
   const std::lock_guard guard(lock);
-  const TDateTime now = AddToDateTime({kUnixDateDelta}, GetLocalUnixTime() / 86400.0);
   std::ofstream file(LogFileName, std::ios::app | std::ios::binary);
-  file << SQLTimeStampToStr("", DateTimeToSQLTimeStamp(now)) << '\t' << text << "\r\n";
+  file << SQLTimeStampToStr("", DateTimeToSQLTimeStamp(Now())) << '\t' << text << "\r\n";
   file.close();
   if (!file) throw EStreamError(Format("Cannot write file \"%s\"", LogFileName));
 }

@@ -70,6 +70,7 @@ TEST(Bcd, ConvertsNumbersWhole) {
   EXPECT_EQ(Scaled(Int64ToBcd(Limits::min()), 0, TBcdRounding::Cut), "-9223372036854775808");
   EXPECT_EQ(BcdToStr(DoubleToBcd(0.1)), "0.1");
   EXPECT_EQ(BcdToStr(DoubleToBcd(-1e22)), "-10000000000000000000000");
+  EXPECT_EQ(BcdToExtended(StrToBcd("18446744073709551615.5")), 18446744073709551615.5L);
   EXPECT_THROW(DoubleToBcd(1e64), EConvertError);
   EXPECT_THROW(DoubleToBcd(std::numeric_limits<double>::quiet_NaN()), EConvertError);
 }

@@ -49,6 +49,7 @@ TEST(RfcDate, ReadsAndWritesHeaderDatesAsPythonsEmailModuleDoes) {
 TEST(RfcDate, MovesBetweenTheZoneOfTheTextAndTheLocalOne) {
   const TLocalZone zone("XXX+3:30");  // as POSIX has it: west of Greenwich
   EXPECT_EQ(GetTimeZoneBiasMinutes(), -210);
+  EXPECT_NEAR((Now().Days - UtcNow().Days) * 1440, -210, 0.1);
   const TDateTime local = EncodeDateTime({1994, 11, 6}, {3, 49, 37, 0});
   EXPECT_EQ(DecodeTime(Rfc1123StrToLocalDateTime("Sun, 06 Nov 1994 08:49:37 +0130")),
             DecodeTime(local));
