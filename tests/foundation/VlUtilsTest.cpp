@@ -36,6 +36,8 @@ TEST(VlUtils, KnowsCharsetsByAllTheirNames) {
                {"csShiftJIS", 932}, {"US-ASCII", 20127}, {"ibm737", 737},
                {"latin", 65001},    {"", 65001},         {"latin1 l1", 65001}};
   for (const auto& c : cases) EXPECT_EQ(CodePageOfCharset(c.name), c.codePage) << c.name;
+  EXPECT_EQ(GetEncodingByName("latin1").GetAnsiBytes("\xC3\xA9"), TBytes{0xE9});
+  EXPECT_EQ(&GetEncodingByName("no charset"), &Encoding::Default());
 }
 
 TEST(VlUtils, CreatesTemporaryFilesForTheUserAlone) {
