@@ -45,9 +45,8 @@ TSQLTimeStamp Shift(const TSQLTimeStamp& value, int minutes) {
 auto Moment(const TSQLTimeStampOffset& value) {
   std::int32_t day = 0;
   TryDateToDayNumber(DateOf(value), day);
-  const std::int64_t minutes =
-      std::int64_t{day} * kMinutesPerDay + value.Hour * 60 + value.Minute - GetOffsetMinutes(value);
-  return std::tuple(minutes, value.Second, value.Fractions);
+  const int clock = value.Hour * 60 + value.Minute - GetOffsetMinutes(value);
+  return std::tuple(std::int64_t{day} * kMinutesPerDay + clock, value.Second, value.Fractions);
 }
 
 [[noreturn]] void ThrowInvalid() { throw EConvertError("Invalid SQL date/time values"); }

@@ -1,9 +1,8 @@
-#include "crypto/DHGroupPrimes.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
+#include "crypto/DHGroupPrimes.h"
 #include "foundation/VlErrors.h"
 
 namespace vornask {

@@ -1,9 +1,8 @@
-#include "foundation/Base64.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
+#include "foundation/Base64.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {

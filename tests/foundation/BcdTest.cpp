@@ -1,5 +1,3 @@
-#include "foundation/Bcd.h"
-
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -8,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/Bcd.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {

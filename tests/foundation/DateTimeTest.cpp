@@ -1,5 +1,3 @@
-#include "foundation/DateTime.h"
-
 #include <gtest/gtest.h>
 
 #include <array>
@@ -10,6 +8,7 @@
 #include <map>
 #include <string_view>
 
+#include "foundation/DateTime.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {

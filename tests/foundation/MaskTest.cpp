@@ -1,11 +1,10 @@
-#include "foundation/Mask.h"
-
 #include <gtest/gtest.h>
 
 #include <fstream>
 #include <string>
 
 #include "foundation/Exceptions.h"
+#include "foundation/Mask.h"
 
 namespace vornask {
 namespace {

@@ -1,11 +1,10 @@
-#include "foundation/QXTimeStamp.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
 #include <string>
 
 #include "foundation/Exceptions.h"
+#include "foundation/QXTimeStamp.h"
 #include "foundation/QXTimeStampVariant.h"
 
 namespace vornask {

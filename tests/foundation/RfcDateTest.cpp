@@ -1,5 +1,3 @@
-#include "foundation/RfcDate.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -8,6 +6,7 @@
 #include <random>
 #include <string>
 
+#include "foundation/RfcDate.h"
 #include "foundation/TimeZone.h"
 
 namespace vornask {

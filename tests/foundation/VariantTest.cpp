@@ -1,8 +1,8 @@
-#include "foundation/Variant.h"
-
 #include <gtest/gtest.h>
 
 #include <limits>
+
+#include "foundation/Variant.h"
 
 namespace vornask {
 namespace {

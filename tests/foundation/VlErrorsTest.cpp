@@ -1,6 +1,6 @@
-#include "foundation/VlErrors.h"
-
 #include <gtest/gtest.h>
+
+#include "foundation/VlErrors.h"
 
 namespace vornask {
 namespace {

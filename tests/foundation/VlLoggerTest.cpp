@@ -1,5 +1,3 @@
-#include "foundation/VlLogger.h"
-
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -8,6 +6,7 @@
 #include <thread>
 
 #include "foundation/SimpleSemaphore.h"
+#include "foundation/VlLogger.h"
 
 namespace vornask {
 namespace {

@@ -1,5 +1,3 @@
-#include "foundation/VlUtils.h"
-
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -7,6 +5,7 @@
 
 #include "foundation/Charsets.h"
 #include "foundation/Exceptions.h"
+#include "foundation/VlUtils.h"
 
 namespace vornask {
 namespace {
