@@ -1,0 +1,129 @@
+#include "python/PythonValue.h"
+
+#include <array>
+
+#include "python/PyRef.h"
+#include "python/PythonDateTime.h"
+#include "python/PythonModuleType.h"
+
+namespace vornask {
+namespace {
+
+PyTypeObject* arrayType = nullptr;
+
+struct KindRow {
+  PyTypeObject* Type;
+  TPythonType Kind;
+};
+
+// The first row that fits decides: bool is an int, and datetime a date.
+const auto& Kinds() {
+  using enum TPythonType;
+  TPythonModuleType& types = ModuleType();
+  static const std::array rows{
+      KindRow{&PyType_Type, ptType},
+      KindRow{&PyBool_Type, ptBool},
+      KindRow{&PyLong_Type, ptLong},
+      KindRow{&PyUnicode_Type, ptUnicode},
+      KindRow{&PyFloat_Type, ptFloat},
+      KindRow{&PyTuple_Type, ptTuple},
+      KindRow{&PyList_Type, ptList},
+      KindRow{&PyDict_Type, ptDict},
+      KindRow{&PyBytes_Type, ptBytes},
+      KindRow{types.BinaryType().Type(), ptBinary},
+      KindRow{arrayType, ptArray},
+      KindRow{DateTimeType(), ptDateTime},
+      KindRow{DateType(), ptDate},
+      KindRow{TimeType(), ptTime},
+      KindRow{types.DbTypesType().Type(), ptDbType},
+      KindRow{types.NaNType().Type(), ptNaN},
+      KindRow{types.InfinityType().Type(), ptInfinity},
+      KindRow{types.NegInfinityType().Type(), ptNegInfinity},
+  };
+  return rows;
+}
+
+}  // namespace
+
+void ImportArrayType() {
+  if (arrayType) return;
+  const PyRef module = PyRef::Check(PyImport_ImportModule("array"));
+  arrayType = reinterpret_cast<PyTypeObject*>(
+      PyRef::Check(PyObject_GetAttrString(module.Get(), "array")).Release());
+}
+
+TPythonType ClassifyType(PyObject* type) {
+  if (!PyType_Check(type)) return TPythonType::ptUnknown;
+  for (const KindRow& row : Kinds())
+    if (PyType_IsSubtype(reinterpret_cast<PyTypeObject*>(type), row.Type)) return row.Kind;
+  return TPythonType::ptUnknown;
+}
+
+TPythonType ClassifyObject(PyObject* object) {
+  if (!object) return TPythonType::ptUnknown;
+  if (object == Py_None) return TPythonType::ptNone;
+  const TPythonType kind = ClassifyType(reinterpret_cast<PyObject*>(Py_TYPE(object)));
+  if (kind != TPythonType::ptUnknown) return kind;
+  if (PyIter_Check(object)) return TPythonType::ptIterator;
+  return PyCallable_Check(object) ? TPythonType::ptCallable : TPythonType::ptUnknown;
+}
+
+TDataType PythonTypeToDataType(TPythonType type, std::int64_t size) {
+  constexpr std::int64_t kMemoSize = 65536;
+  switch (type) {
+    case TPythonType::ptLong:
+      return dkInt64;
+    case TPythonType::ptFloat:
+      return dkDouble;
+    case TPythonType::ptUnicode:
+      return size < kMemoSize ? dkString : dkMemo;
+    case TPythonType::ptBytes:
+      return dkBytes;
+    case TPythonType::ptBinary:
+      return dkBlob;
+    case TPythonType::ptDate:
+      return dkDate;
+    case TPythonType::ptTime:
+      return dkTime;
+    case TPythonType::ptDateTime:
+      return dkSQLTimeStamp;
+    case TPythonType::ptBool:
+      return dkBoolean;
+    default:
+      return dkUnknown;
+  }
+}
+
+TPythonType DataTypeToPythonType(TDataType type) {
+  if (type == dkUnknown) return TPythonType::ptUnknown;
+  if (type <= dkFixedWideString || type == dkMemo || type == dkWideMemo || type == dkGuid)
+    return TPythonType::ptUnicode;
+  if (type <= dkUInt64) return TPythonType::ptLong;
+  if (type <= dkFmtBCD) return TPythonType::ptFloat;
+  if (type == dkDate) return TPythonType::ptDate;
+  if (type == dkTime || type == dkPythonTime || type == dkPythonTimeStamp)
+    return TPythonType::ptTime;
+  if (type <= dkSQLTimeStampOffset) return TPythonType::ptDateTime;
+  if (type == dkBoolean) return TPythonType::ptBool;
+  if (type <= dkHeapVarBytes) return TPythonType::ptBytes;
+  if (type == dkBlob) return TPythonType::ptBinary;
+  return TPythonType::ptUnknown;
+}
+
+PyObject* NewText(std::string_view text) {
+  return PyUnicode_DecodeUTF8(text.data(), static_cast<Py_ssize_t>(text.size()), "replace");
+}
+
+std::string_view TextView(PyObject* text) {
+  Py_ssize_t size = 0;
+  const char* data = PyUnicode_AsUTF8AndSize(text, &size);
+  if (!data) throw EPythonErrorSet();
+  return {data, static_cast<std::size_t>(size)};
+}
+
+std::string ObjectToText(PyObject* object) {
+  const PyRef text = PyRef::Check(PyObject_Str(object));
+  return std::string(TextView(text.Get()));
+}
+
+}  // namespace vornask
