@@ -27,7 +27,7 @@ class TFieldDesc {
   std::uint16_t Scale = 0;
   std::int32_t FieldNo = 0;         // position in the list, from 1
   std::int32_t ActualFieldNo = -1;  // position in the driver's result, from 1
-  std::int32_t Size = 0;            // bytes as reported to users; see TRecordLayout for real room
+  std::int32_t Size = 0;            // GetDataTypeSize of kind and length, as reported to users
   bool Required = false;
   bool ReadOnly = false;
   bool IsKey = false;
@@ -39,9 +39,9 @@ class TFieldDesc {
 
   // Where the value lies in a record buffer; set by the record layout, read by TRecord.
   std::uint32_t DataOffset = 0;
-  std::uint32_t LengthOffset = 0;  // of the 32-bit length of kinds that carry one
   std::uint32_t NullOffset = 0;
-  std::uint32_t Room = 0;  // bytes that the value may take at DataOffset
+  std::uint32_t Room = 0;    // bytes at DataOffset
+  bool IsReference = false;  // the record refers to the value, which lies elsewhere
 
   // Length and kind as a mapping rule makes them; without one, the field's own.
   virtual std::int32_t GetMapLength() const { return Length; }

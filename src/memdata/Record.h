@@ -12,11 +12,37 @@
 #include <string_view>
 #include <type_traits>
 
+#include "foundation/Variant.h"
 #include "memdata/Blob.h"
 #include "memdata/FieldDesc.h"
 #include "memdata/StringHeap.h"
 
 namespace vornask {
+
+// The place of a value that lies outside the record: in a buffer of the string heap, or, with
+// kObject for a length, in a shared object of which the record holds one reference.
+struct TValueRef {
+  static constexpr std::uint32_t kObject = 0xFFFFFFFF;
+
+  union {
+    std::byte* Buffer = nullptr;
+    TSharedObject* Object;
+  };
+  std::uint32_t Size = 0;  // bytes
+
+  bool IsObject() const { return Size == kObject; }
+  void AddRef() const { IsObject() ? Object->AddRef() : TStringHeap::AddRefStr(Buffer); }
+  void Release(TStringHeap& heap) const {
+    IsObject() ? Object->Release() : heap.DisposeBuf(Buffer);
+  }
+
+  static TValueRef Load(const std::byte* place) {
+    TValueRef value;
+    std::memcpy(&value, place, sizeof(value));
+    return value;
+  }
+  void Store(std::byte* place) const { std::memcpy(place, this, sizeof(*this)); }
+};
 
 class TRecord {
  public:
@@ -24,15 +50,26 @@ class TRecord {
 
   std::byte* Bytes() const { return bytes_; }
 
-  bool IsNull(const TFieldDesc& field) const { return bytes_[field.NullOffset] != std::byte{0}; }
-  void SetNull(const TFieldDesc& field, bool value) { bytes_[field.NullOffset] = std::byte{value}; }
+  // A new record is all null. Setting a value makes its field not null; making it null drops the
+  // value.
+  bool IsNull(const TFieldDesc& field) const { return bytes_[field.NullOffset] == std::byte{0}; }
+  void SetNull(const TFieldDesc& field) {
+    bytes_[field.NullOffset] = std::byte{0};
+    if (field.IsReference) ReleaseValue(field);
+  }
+  void SetNull(const TFieldDesc& field, bool value) {
+    if (value)
+      SetNull(field);
+    else
+      bytes_[field.NullOffset] = std::byte{1};
+  }
 
   // Values of a fixed size: integers, floats, TBcd, TDateTime, the time stamps. T is the stored
   // form of the field's kind, which the caller chose once when the field was described.
   template <class T>
   T Get(const TFieldDesc& field) const {
     static_assert(std::is_trivially_copyable_v<T>);
-    assert(sizeof(T) <= field.Room);
+    assert(sizeof(T) <= field.Room && !field.IsReference);
     T value;
     std::memcpy(&value, bytes_ + field.DataOffset, sizeof(T));
     return value;
@@ -40,17 +77,18 @@ class TRecord {
   template <class T>
   void Set(const TFieldDesc& field, const T& value) {
     static_assert(std::is_trivially_copyable_v<T>);
-    assert(sizeof(T) <= field.Room);
+    assert(sizeof(T) <= field.Room && !field.IsReference);
     std::memcpy(bytes_ + field.DataOffset, &value, sizeof(T));
+    SetNull(field, false);
   }
   bool GetBoolean(const TFieldDesc& field) const { return Get<std::uint16_t>(field) != 0; }
   void SetBoolean(const TFieldDesc& field, bool value) {
     Set<std::uint16_t>(field, value ? 0xFFFF : 0);
   }
 
-  // Text and bytes, wherever their kind keeps them: in the record or in the string heap. What is
-  // longer than its field is cut, texts between whole characters. A view is valid until the record
-  // changes or is released.
+  // Texts and bytes of every kind, large objects included. What is longer than its field is cut,
+  // texts between whole characters. A view is valid until the value changes or the record is
+  // released; null gives an empty one.
   std::string_view GetText(const TFieldDesc& field) const;
   std::u16string_view GetWideText(const TFieldDesc& field) const;
   std::span<const std::uint8_t> GetBytes(const TFieldDesc& field) const;
@@ -58,11 +96,32 @@ class TRecord {
   void SetWideText(const TFieldDesc& field, std::u16string_view text);
   void SetBytes(const TFieldDesc& field, std::span<const std::uint8_t> bytes);
 
-  // The blob of a large-object field; null while it has no value. The record holds one reference.
+  // The value of a large-object field as an object that can be changed in parts, made on first use;
+  // null while the field is null. Whoever only reads the value takes the views above.
   TBlob* GetBlob(const TFieldDesc& field) const;
   void SetBlob(const TFieldDesc& field, Ref<TBlob> blob);
 
+  TBlob* FindBlob(const TFieldDesc& field) const;  // only an object made earlier
+
+  // A value of any kind, as the type that typemap/Convert.h gives for its kind. Setting another
+  // type throws EConvertError.
+  TVariant GetValue(const TFieldDesc& field) const;
+  void SetValue(const TFieldDesc& field, const TVariant& value);
+
+  // The value of a dkVariant field.
+  const TVariant& GetVariant(const TFieldDesc& field) const;
+  void SetVariant(const TFieldDesc& field, const TVariant& value);
+
  private:
+  TValueRef GetRef(const TFieldDesc& field) const {
+    assert(field.IsReference);
+    return TValueRef::Load(bytes_ + field.DataOffset);
+  }
+  void SetRef(const TFieldDesc& field, const TValueRef& value) const;  // releases the old one
+  void StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t size);
+  void SetObject(const TFieldDesc& field, Ref<TSharedObject> object) const;
+  void ReleaseValue(const TFieldDesc& field) { SetRef(field, {}); }
+
   std::byte* bytes_;
   TStringHeap* heap_;
 };

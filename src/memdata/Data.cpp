@@ -1,0 +1,110 @@
+#include "memdata/Data.h"
+
+#include <exception>
+#include <string>
+#include <unordered_map>
+
+#include "foundation/Exceptions.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+
+void TData::Prepare() {
+  InternalPrepare();
+  prepared_ = true;
+}
+
+void TData::Unprepare() {
+  if (!prepared_) return;
+  prepared_ = false;
+  DropDescribedFields();
+  InternalUnprepare();
+}
+
+void TData::Open() {
+  if (active_) return;
+  InitData();
+  try {
+    InternalOpen(false);
+  } catch (...) {
+    FreeData();
+    throw;
+  }
+  active_ = true;
+}
+
+void TData::Close() {
+  std::exception_ptr failure;
+  if (active_) {
+    try {
+      InternalClose();
+    } catch (...) {
+      failure = std::current_exception();
+    }
+  }
+  active_ = false;
+  FreeData();
+  if (!prepared_) DropDescribedFields();
+  if (failure) std::rethrow_exception(failure);
+}
+
+void TData::Reopen() {
+  Close();
+  Open();
+}
+
+void TData::FreeData() {
+  store_->FreeRecords();
+  InitData();
+}
+
+std::unique_ptr<TFieldDesc> TData::CreateFieldDesc() const {
+  return std::make_unique<TFieldDesc>();
+}
+
+void TData::InitFieldDescs() {
+  InternalInitFieldDescs();
+  InitFields();
+  store_->Blocks.SetRecordSize(store_->Layout->RecordSize());
+  if (FieldsChangedHook) FieldsChangedHook();
+}
+
+void TData::InternalInitFieldDescs() {
+  if (!AutoInitFields) return;
+  ClearFields();
+  CreateFieldDescs();
+  if (AfterDescribeHook) AfterDescribeHook();
+  MakeFieldNamesUnique();
+}
+
+void TData::InitFields() {
+  Assert(!store_->FirstItem, "Fields can't be laid out anew under records");
+  store_->Layout = std::make_shared<TRecordLayout>();
+  store_->Layout->InitFields(store_->Fields);
+}
+
+void TData::DropDescribedFields() {
+  if (!AutoInitFields) return;
+  ClearFields();
+  if (FieldsChangedHook) FieldsChangedHook();
+}
+
+// The first of several equal names stays, the others become NAME_1, NAME_2 and so on; a column
+// without a name becomes _0.
+void TData::MakeFieldNamesUnique() {
+  std::unordered_map<std::string, int> numbers;  // the next one for each name
+  for (const auto& field : GetFields()) {
+    int& number = numbers[UpperAscii(field->Name)];
+    if (number > 0 || field->Name.empty()) {
+      std::string candidate;
+      do {
+        candidate = field->Name + "_" + std::to_string(number++);
+      } while (FindField(candidate));
+      field->Name = candidate;
+    } else {
+      ++number;
+    }
+  }
+}
+
+}  // namespace vornask

@@ -1,0 +1,101 @@
+// The base of every data set: its life cycle, its columns and the access to their values. It owns
+// the store that holds columns and records; TMemData keeps and walks the records, and the record
+// set of the data-access core fetches them.
+//
+// Life: created, prepared (if wanted), open, closed, unprepared. Columns described by the driver
+// last until the data set is neither open nor prepared. One thread uses a data set at a time.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string_view>
+
+#include "foundation/Variant.h"
+#include "memdata/DataStore.h"
+
+namespace vornask {
+
+// Half away from zero at `scale` decimal places; a scale of 0 leaves the value as it is.
+double RoundToScale(int scale, double value);
+
+class TData {
+ public:
+  TData() : store_(std::make_shared<TDataStore>()) {}
+  // Drops the records. A final class that has something to close calls Close() in its destructor.
+  virtual ~TData() = default;
+  TData(const TData&) = delete;
+  TData& operator=(const TData&) = delete;
+
+  virtual void Prepare();
+  virtual void Unprepare();
+  void Open();   // a failure leaves the data set closed
+  void Close();  // the data set is closed even if this throws
+  virtual void Reopen();
+  bool GetActive() const { return active_; }
+  bool GetPrepared() const { return prepared_; }
+
+  // Columns.
+  TFieldDescs& GetFields() const { return store_->Fields; }
+  TFieldDesc* FindField(std::string_view name) const { return GetFields().FindField(name); }
+  TFieldDesc& FieldByName(std::string_view name) const { return GetFields().FieldByName(name); }
+  virtual void InitFieldDescs();  // describes the columns and lays records out by them
+
+  // A value as its field gives it out and takes it: of the type that typemap/Convert.h names for
+  // the kind, texts trimmed and line breaks converted as set.
+  virtual TVariant GetField(const TFieldDesc& field, TRecord record) const;
+  virtual void PutField(const TFieldDesc& field, TRecord record, const TVariant& value);
+
+  // A value as any variant. Reading gives dates without a time and times without a date; with
+  // `fromRollback` a changed blob gives its old value. Writing converts to the field's kind and
+  // rounds to its scale unless `exact`; a value that the field can't hold throws EConvertError and
+  // changes nothing.
+  TVariant GetFieldAsVariant(const TFieldDesc& field, TRecord record,
+                             bool fromRollback = false) const;
+  void PutFieldAsVariant(const TFieldDesc& field, TRecord record, const TVariant& value,
+                         bool exact = false) const;
+
+  bool TrimFixedChar = false;  // cut trailing blanks of fixed-length texts
+  bool TrimVarChar = false;    // and of the others
+  // The driver describes the columns; switched off by who adds them by hand.
+  bool AutoInitFields = true;
+
+  std::function<void()> AfterDescribeHook;  // the driver has described its columns
+  std::function<void()> FieldsChangedHook;  // columns were described or cleared
+  // Before a record is inserted, updated or deleted; an exception prevents it.
+  std::function<void(TRecord)> InsertRecordHook, UpdateRecordHook, DeleteRecordHook;
+
+ protected:
+  virtual bool NeedConvertEOL() const { return false; }  // GetField turns LF into CR LF
+
+  // What a driver does at each step.
+  virtual void InternalPrepare() {}
+  virtual void InternalUnprepare() {}
+  virtual void InternalOpen(bool /*disableInitFields*/) {}
+  virtual void InternalClose() {}
+  virtual void CreateFieldDescs() {}  // adds a CreateFieldDesc() for each column to GetFields()
+  virtual std::unique_ptr<TFieldDesc> CreateFieldDesc() const;
+
+  virtual void InternalInitFieldDescs();
+  virtual void ClearFields() { GetFields().Clear(); }
+  virtual void InitFields();  // lays out a record; a descendant may reserve room of its own
+  virtual void InitData() {}  // to the state without records
+  virtual void FreeData();    // drops the records
+
+  TDataStore& Store() const { return *store_; }
+  const std::shared_ptr<TDataStore>& SharedStore() const { return store_; }
+
+  bool active_ = false;
+  bool prepared_ = false;
+
+ private:
+  TVariant Trimmed(const TFieldDesc& field, TVariant value) const;
+  void DropDescribedFields();
+  void MakeFieldNamesUnique();
+
+  std::shared_ptr<TDataStore> store_;
+};
+
+}  // namespace vornask

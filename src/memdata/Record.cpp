@@ -1,0 +1,109 @@
+#include "memdata/Record.h"
+
+#include "foundation/Exceptions.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+// Columns whose length the driver didn't tell have no limit, nor have large objects.
+bool IsLimited(const TFieldDesc& field) {
+  return field.Length > 0 && !IsBlobDataType(field.DataType) && field.DataType != dkHeapVarBytes;
+}
+
+}  // namespace
+
+void TRecord::SetRef(const TFieldDesc& field, const TValueRef& value) const {
+  const TValueRef old = GetRef(field);
+  value.Store(bytes_ + field.DataOffset);
+  old.Release(*heap_);
+}
+
+std::span<const std::uint8_t> TRecord::GetBytes(const TFieldDesc& field) const {
+  const TValueRef value = GetRef(field);
+  if (!value.IsObject()) return {reinterpret_cast<const std::uint8_t*>(value.Buffer), value.Size};
+  Assert(IsBlobDataType(field.DataType), "Field is not BLOB");
+  return static_cast<const TBlob*>(value.Object)->Bytes();
+}
+
+std::string_view TRecord::GetText(const TFieldDesc& field) const {
+  const auto bytes = GetBytes(field);
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+std::u16string_view TRecord::GetWideText(const TFieldDesc& field) const {
+  const auto bytes = GetBytes(field);
+  return {reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / sizeof(char16_t)};
+}
+
+void TRecord::StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t size) {
+  TValueRef value;
+  value.Buffer = heap_->NewBuf(size);
+  value.Size = static_cast<std::uint32_t>(size);
+  if (size > 0) std::memcpy(value.Buffer, bytes, size);
+  SetRef(field, value);
+  SetNull(field, false);
+}
+
+void TRecord::SetText(const TFieldDesc& field, std::string_view text) {
+  if (IsLimited(field)) text = TruncateUtf8(text, field.Length);
+  StoreBytes(field, text.data(), text.size());
+}
+
+void TRecord::SetWideText(const TFieldDesc& field, std::u16string_view text) {
+  if (IsLimited(field)) text = TruncateUtf16(text, field.Length);
+  StoreBytes(field, text.data(), text.size() * sizeof(char16_t));
+}
+
+void TRecord::SetBytes(const TFieldDesc& field, std::span<const std::uint8_t> bytes) {
+  if (IsLimited(field) && bytes.size() > field.Length) bytes = bytes.first(field.Length);
+  StoreBytes(field, bytes.data(), bytes.size());
+}
+
+void TRecord::SetObject(const TFieldDesc& field, Ref<TSharedObject> object) const {
+  TValueRef value;
+  value.Object = object.Detach();
+  value.Size = TValueRef::kObject;
+  heap_->NoteObject();
+  SetRef(field, value);
+}
+
+TBlob* TRecord::FindBlob(const TFieldDesc& field) const {
+  if (!IsBlobDataType(field.DataType)) return nullptr;
+  const TValueRef value = GetRef(field);
+  return value.IsObject() ? static_cast<TBlob*>(value.Object) : nullptr;
+}
+
+TBlob* TRecord::GetBlob(const TFieldDesc& field) const {
+  Assert(IsBlobDataType(field.DataType), "Field is not BLOB");
+  if (IsNull(field)) return nullptr;
+  if (TBlob* blob = FindBlob(field)) return blob;
+  auto blob = MakeRef<TBlob>(field.DataType == dkWideMemo);
+  blob->SetAsBytes(GetBytes(field));
+  SetObject(field, blob);
+  return blob.get();
+}
+
+void TRecord::SetBlob(const TFieldDesc& field, Ref<TBlob> blob) {
+  Assert(IsBlobDataType(field.DataType), "Field is not BLOB");
+  if (!blob || blob->IsNull()) return SetNull(field);
+  if (field.DataType != dkBlob) blob->SetIsUnicode(field.DataType == dkWideMemo);
+  SetObject(field, blob);
+  SetNull(field, false);
+}
+
+const TVariant& TRecord::GetVariant(const TFieldDesc& field) const {
+  static const TVariant kEmpty;
+  const TValueRef value = GetRef(field);
+  return value.IsObject() ? static_cast<const TVariantObject*>(value.Object)->Value : kEmpty;
+}
+
+void TRecord::SetVariant(const TFieldDesc& field, const TVariant& value) {
+  if (value.IsEmptyOrNull()) return SetNull(field);
+  auto object = MakeRef<TVariantObject>();
+  object->Value = value;
+  SetObject(field, object);
+  SetNull(field, false);
+}
+
+}  // namespace vornask

@@ -1,0 +1,44 @@
+// Where the values of a record lie: each field gets its place, in the order of the field list.
+// Texts, byte strings and large objects take a reference of 16 bytes, whatever their length; a
+// record is therefore small and its size doesn't depend on what the columns allow. A record of zero
+// bytes is a record whose fields are all null.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "memdata/FieldDesc.h"
+#include "memdata/StringHeap.h"
+#include "typemap/DataTypes.h"
+
+namespace vornask {
+
+// Bytes that a value of this kind and length takes as users see it (TFieldDesc::Size).
+std::int32_t GetDataTypeSize(TDataType type, std::uint16_t length);
+
+class TRecordLayout {
+ public:
+  // Gives each field its place.
+  void InitFields(const TFieldDescs& fields);
+  // Adds room of the caller's own, such as a record set's change marks; answers its offset.
+  std::uint32_t Reserve(std::uint32_t size, std::uint32_t alignment = 1);
+
+  std::uint32_t RecordSize() const { return recordSize_; }
+  bool HasReferences() const { return !references_.empty(); }
+
+  // Ends a record: releases what it refers to and leaves it without references. When the heap was
+  // cleared since `generation`, only the record's shared objects are still there to be released.
+  void Release(std::byte* record, TStringHeap& heap, std::uint64_t generation) const;
+  void Release(std::byte* record, TStringHeap& heap) const {
+    Release(record, heap, heap.Generation());
+  }
+  // For a record whose bytes were copied: both refer to the same texts and objects now.
+  void AddRef(const std::byte* record) const;
+
+ private:
+  std::uint32_t recordSize_ = 0;
+  std::vector<std::uint32_t> references_;  // offsets
+};
+
+}  // namespace vornask

@@ -1,0 +1,66 @@
+// The private allocator of a data set for the texts and byte strings of its records. Small buffers,
+// the common case, are carved from blocks and recycled by size, so that a value costs no call of
+// the general allocator, and all of them go at once when the data set drops its records. Buffers
+// carry a count, so that a copied record shares its texts.
+// A heap belongs to one data set and is used by one thread at a time.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace vornask {
+
+class TStringHeap {
+ public:
+  static constexpr std::size_t kMaxPooledSize =
+      2000;  // larger buffers are allocations of their own
+
+  TStringHeap() = default;
+  ~TStringHeap() { Clear(); }
+  TStringHeap(const TStringHeap&) = delete;
+  TStringHeap& operator=(const TStringHeap&) = delete;
+
+  // A buffer of at least `size` bytes, aligned for any text, with one reference; null for size 0.
+  std::byte* NewBuf(std::size_t size);
+  // One reference more or less; the last one frees the buffer. Null is ignored.
+  static void AddRefStr(std::byte* buffer);
+  void DisposeBuf(std::byte* buffer);
+
+  // Frees every buffer, whoever still refers to it.
+  void Clear();
+  bool Empty() const { return blocks_.empty() && largeBuffers_ == nullptr; }
+  // Grows with each Clear. What refers to buffers of an older generation is dead.
+  std::uint64_t Generation() const { return generation_; }
+
+  // Whether some record has referred to a shared object since the last Clear; only then do records
+  // need a visit before they are dropped.
+  bool HasObjects() const { return hasObjects_; }
+  void NoteObject() { hasObjects_ = true; }
+
+ private:
+  struct Header;
+  struct LargeLinks;
+  struct FreeBuffer {
+    FreeBuffer* next;
+  };
+  static constexpr std::size_t kGranule = 8;
+  static constexpr std::size_t kBlockSize = 16384;
+
+  static Header& HeaderOf(std::byte* buffer);
+  std::byte* Carve(std::size_t capacity);
+  std::byte* NewLargeBuf(std::size_t size);
+  void FreeLargeBuf(std::byte* buffer);
+
+  std::array<FreeBuffer*, kMaxPooledSize / kGranule + 1> freeBuffers_{};  // by capacity / kGranule
+  std::vector<std::unique_ptr<std::byte[]>> blocks_;
+  std::byte* unused_ = nullptr;  // what is left of the newest block
+  std::size_t unusedSize_ = 0;
+  LargeLinks* largeBuffers_ = nullptr;
+  std::uint64_t generation_ = 0;
+  bool hasObjects_ = false;
+};
+
+}  // namespace vornask

@@ -1,0 +1,352 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "Table.h"
+#include "foundation/Exceptions.h"
+
+namespace vornask {
+namespace {
+
+using TNumbers = std::vector<std::int32_t>;
+
+// Records of a number and a text, fetched from `Source` a block at a time.
+class TNumberTable : public TTable {
+ public:
+  explicit TNumberTable(std::int32_t sourceSize = 0)
+      : TTable({{"number", dkInt32}, {"text", dkHeapString}, {"memo", dkMemo}}) {
+    for (std::int32_t i = 1; i <= sourceSize; ++i) Source.push_back(i);
+  }
+  ~TNumberTable() override { Close(); }
+
+  bool Fetch(bool fetchBack = false) override {
+    if (KeepsOneBlock) DropFetchedRecords();
+    TFetchBlock block(Store(), BlockSize);
+    std::int32_t count = 0;
+    for (; count < block.Count() && !Source.empty(); ++count) {
+      Fill(block[count], Source.front());
+      if (Source.front() == FailsAt) throw Exception("The driver failed");
+      Source.erase(Source.begin());
+    }
+    LinkFetchedBlock(block, count, fetchBack);
+    return count > 0;
+  }
+
+  void Fill(TRecord record, std::int32_t number) const {
+    record.Set(Field(0), number);
+    record.SetText(Field(1), TextOf(number));
+    record.SetText(Field(2), TextOf(number));
+    if (number % 7 == 0) record.GetBlob(Field(2));  // some are objects
+  }
+  TRecordBuffer Record(std::int32_t number) const {
+    TRecordBuffer buffer = NewRecord();
+    Fill(buffer.Record(), number);
+    return buffer;
+  }
+  static std::string TextOf(std::int32_t number) {
+    return std::string(static_cast<std::size_t>(number % 5 == 0 ? 3000 : std::abs(number) % 40),
+                       'x') +
+           std::to_string(number);
+  }
+
+  std::int32_t Number() {
+    const TRecord record = CurrentRecord();
+    const auto number = record.Get<std::int32_t>(Field(0));
+    EXPECT_EQ(record.GetText(Field(1)), TextOf(number));
+    EXPECT_EQ(record.GetText(Field(2)), TextOf(number));
+    return number;
+  }
+  // All records as walking over them shows them, with the numbers they report.
+  TNumbers Walk() {
+    TNumbers numbers;
+    SetToBegin();
+    for (GetNextRecord(); !GetEOF(); GetNextRecord()) {
+      numbers.push_back(Number());
+      EXPECT_EQ(GetRecordNo(), static_cast<std::int32_t>(numbers.size()));
+    }
+    EXPECT_EQ(GetRecordCount(), static_cast<std::int32_t>(numbers.size()));
+    return numbers;
+  }
+  TNumbers WalkBack() {
+    TNumbers numbers;
+    SetToEnd();
+    for (GetPriorRecord(); !GetBOF(); GetPriorRecord()) numbers.push_back(Number());
+    std::reverse(numbers.begin(), numbers.end());
+    return numbers;
+  }
+
+  std::vector<std::int32_t> Source;
+  std::int32_t BlockSize = 25;
+  std::int32_t FailsAt = -1000;
+  bool KeepsOneBlock = false;
+};
+
+TNumbers Range(std::int32_t first, std::int32_t last) {
+  TNumbers numbers;
+  for (; first <= last; ++first) numbers.push_back(first);
+  return numbers;
+}
+
+TEST(MemData, AnEmptyDataSetIsAtBothEnds) {
+  TNumberTable table;
+  for (const auto move : {&TMemData::GetNextRecord, &TMemData::GetPriorRecord,
+                          &TMemData::SetToBegin, &TMemData::SetToEnd}) {
+    (table.*move)();
+    EXPECT_TRUE(table.GetBOF());
+    EXPECT_TRUE(table.GetEOF());
+    EXPECT_THROW(table.CurrentRecord(), EAssertionFailed);
+  }
+}
+
+TEST(MemData, FetchedBlocksAreWalkedBothWays) {
+  for (const std::int32_t size : {1, 24, 25, 26, 130}) {
+    TNumberTable table(size);
+    EXPECT_EQ(table.Walk(), Range(1, size));
+    EXPECT_EQ(table.WalkBack(), Range(1, size));
+    table.GetNextRecord();
+    EXPECT_EQ(table.Number(), 1) << "moving on from before the first record";
+  }
+}
+
+TEST(MemData, AFailedBlockLeavesTheRecordsBeforeIt) {
+  TNumberTable table(60);
+  table.FailsAt = 40;
+  EXPECT_THROW(table.Walk(), Exception);
+  EXPECT_EQ(table.GetRecordCount(), 25);
+  EXPECT_EQ(table.WalkBack(), Range(1, 25));
+}
+
+TEST(MemData, FetchingBackPutsABlockInFront) {
+  TNumberTable table(5);
+  table.Walk();
+  table.Source = {-2, -1, 0};
+  table.SetRecordNo(2);
+  EXPECT_TRUE(table.Fetch(true));
+  EXPECT_EQ(table.Number(), 2);
+  EXPECT_EQ(table.GetRecordNo(), 5);
+  EXPECT_EQ(table.Walk(), Range(-2, 5));
+}
+
+TEST(MemData, OneBlockCanServeTheWholeResult) {
+  TNumberTable table(60);
+  table.KeepsOneBlock = true;
+  EXPECT_EQ(table.Walk(), Range(1, 60));
+}
+
+TEST(MemData, NumbersStayRightWhileRecordsComeAndGo) {
+  std::mt19937 random(3);
+  TNumberTable table;
+  const auto isShown = [](std::int32_t number) { return number % 3 != 0; };
+  TNumbers model;  // all records, hidden ones included
+  bool isFiltered = false;
+  const auto visible = [&] {
+    TNumbers result;
+    for (const auto number : model)
+      if (!isFiltered || isShown(number)) result.push_back(number);
+    return result;
+  };
+  for (std::int32_t step = 1; step <= 3000; ++step) {
+    const TNumbers shown = visible();
+    const int action = random() % 9;
+    if (shown.empty() || action == 0) {
+      table.AppendRecord(table.Record(step));
+      model.push_back(step);
+    } else if (action == 1 && step % 10 == 0) {
+      isFiltered = !isFiltered;
+      table.FilterRecordHook = nullptr;
+      if (isFiltered)
+        table.FilterRecordHook = [&](TRecord record) {
+          return isShown(record.Get<std::int32_t>(table.Field(0)));
+        };
+      table.FilterUpdated();
+    } else {
+      const auto wanted = static_cast<std::int32_t>(1 + random() % shown.size());
+      table.SetRecordNo(wanted);
+      ASSERT_EQ(table.GetRecordNo(), wanted);
+      const std::int32_t number = shown[static_cast<std::size_t>(wanted - 1)];
+      ASSERT_EQ(table.Number(), number);
+      const auto place = std::find(model.begin(), model.end(), number);
+      if (action < 5) {
+        table.InsertRecord(table.Record(step));
+        model.insert(place, step);
+      } else if (action < 7) {
+        table.DeleteRecord();
+        model.erase(place);
+      } else {
+        table.UpdateRecord(table.Record(step));
+        *place = step;
+      }
+    }
+    if (step % 10 == 0) {
+      ASSERT_EQ(table.Walk(), visible()) << "step " << step;
+    }
+  }
+}
+
+TEST(MemData, ARecordNumberThatDoesntExistMovesNothing) {
+  TNumberTable table(30);
+  table.GetNextRecord();
+  table.SetRecordNo(28);
+  EXPECT_EQ(table.Number(), 28) << "found by fetching on";
+  for (const std::int32_t number : {0, -1, 31}) {
+    table.SetRecordNo(number);
+    EXPECT_EQ(table.Number(), 28);
+  }
+}
+
+TEST(MemData, DeletingMovesToTheNextRecordOrElseTheOneBefore) {
+  TNumberTable table(3);
+  table.Walk();
+  table.SetRecordNo(2);
+  table.DeleteRecord();
+  EXPECT_EQ(table.Number(), 3);
+  table.DeleteRecord();
+  EXPECT_EQ(table.Number(), 1);
+  table.DeleteRecord();
+  EXPECT_TRUE(table.GetBOF() && table.GetEOF());
+}
+
+TEST(MemData, ABookmarkOfALostRecordLeadsToItsNumber) {
+  TNumberTable table(10);
+  table.Walk();
+  table.SetRecordNo(5);
+  const TRecBookmark five = table.GetBookmark();
+  table.SetRecordNo(8);
+  const TRecBookmark eight = table.GetBookmark();
+  EXPECT_EQ(table.CompareBookmarks(five, eight), -1);
+  EXPECT_EQ(table.CompareBookmarks(eight, five), 1);
+  EXPECT_EQ(table.CompareBookmarks(five, five), 0);
+  EXPECT_EQ(table.CompareBookmarks({}, eight), 1) << "no position comes last";
+
+  table.SetRecordNo(1);
+  table.DeleteRecord();
+  table.SetToBookmark(five);
+  EXPECT_EQ(table.Number(), 5);
+  table.DeleteRecord();
+  table.InsertRecord(table.Record(50));  // may well take the freed place in memory
+  table.SetToBookmark(five);
+  EXPECT_EQ(table.Number(), 6);
+
+  table.Close();
+  EXPECT_FALSE(table.BookmarkValid(five));
+  table.SetToBookmark(five);
+  EXPECT_FALSE(table.HasCurrentRecord());
+}
+
+TEST(MemData, ABufferTouchesItsRecordOnlyWhenItIsGivenBack) {
+  TNumberTable table(7);
+  table.Walk();
+  table.SetRecordNo(7);
+  {
+    TRecordBuffer dropped = table.GetRecord();
+    dropped.Record().SetText(table.Field(1), "new");
+    dropped.Record().GetBlob(table.Field(2))->SetAsString("new");
+  }
+  EXPECT_EQ(table.Number(), 7);
+  TRecordBuffer kept = table.GetRecord();
+  TBlob* blob = kept.Record().GetBlob(table.Field(2));
+  blob->SetAsString("new");
+  EXPECT_TRUE(blob->CanRollback());
+  table.UpdateRecord(std::move(kept));
+  EXPECT_EQ(table.CurrentRecord().GetText(table.Field(2)), "new");
+  EXPECT_FALSE(blob->CanRollback());
+
+  TRecordBuffer late = table.GetRecord();
+  table.Close();
+  table.InitFieldDescs();
+  EXPECT_THROW(table.InsertRecord(std::move(late)), EAssertionFailed);
+}
+
+TEST(MemData, HooksSeeAndPreventChanges) {
+  TNumberTable table(1);
+  table.GetNextRecord();
+  table.CalcFieldsHook = [&](TRecord record) { record.SetText(table.Field(1), "calculated"); };
+  const auto refuse = [](TRecord) { throw Exception("No"); };
+  table.InsertRecordHook = table.UpdateRecordHook = table.DeleteRecordHook = refuse;
+  EXPECT_THROW(table.InsertRecord(table.Record(2)), Exception);
+  EXPECT_THROW(table.UpdateRecord(table.Record(2)), Exception);
+  EXPECT_THROW(table.DeleteRecord(), Exception);
+  EXPECT_EQ(table.Number(), 1);
+  EXPECT_EQ(table.GetRecordCount(), 1);
+  table.InsertRecordHook = nullptr;
+  table.InsertRecord(table.Record(2));
+  EXPECT_EQ(table.CurrentRecord().GetText(table.Field(1)), "calculated");
+}
+
+TEST(MemData, BlocksBeyondTwoGigabytesAreRefused) {
+  TBlockManager blocks;
+  blocks.SetRecordSize(40000);
+  EXPECT_THROW(
+      try { blocks.AllocBlock(65535); } catch (const Exception& e) {
+        EXPECT_EQ(e.Message(), "Memory can't be allocated for 65535 rows, size of 40000 each");
+        throw;
+      },
+      Exception);
+}
+
+// A driver whose steps are written down.
+class TDriver : public TMemData {
+ public:
+  ~TDriver() override { Close(); }
+  std::string Steps;
+  char Fails = 0;
+
+ protected:
+  void Step(char step) {
+    Steps += step;
+    if (step == Fails) throw Exception("The driver failed");
+  }
+  void InternalPrepare() override { Step('p'); }
+  void InternalUnprepare() override { Step('u'); }
+  void InternalOpen(bool) override {
+    Step('o');
+    if (GetFields().Count() == 0) InitFieldDescs();
+  }
+  void InternalClose() override { Step('c'); }
+  void CreateFieldDescs() override {
+    Step('f');
+    GetFields().Add(CreateFieldDesc());
+  }
+};
+
+TEST(Data, ColumnsLastWhileOpenOrPrepared) {
+  TDriver data;
+  data.Open();
+  data.Open();
+  data.Close();
+  EXPECT_EQ(data.GetFields().Count(), 0);
+  data.Prepare();
+  data.Open();
+  data.Reopen();
+  data.Close();
+  EXPECT_EQ(data.GetFields().Count(), 1);
+  data.Unprepare();
+  data.Unprepare();
+  EXPECT_EQ(data.GetFields().Count(), 0);
+  EXPECT_EQ(data.Steps, "ofcpofcocu");
+  data.AutoInitFields = false;
+  data.GetFields().Add(std::make_unique<TFieldDesc>());
+  data.Open();
+  data.Close();
+  EXPECT_EQ(data.GetFields().Count(), 1) << "columns added by hand stay";
+}
+
+TEST(Data, FailuresLeaveTheDataSetClosed) {
+  TDriver data;
+  data.Fails = 'o';
+  EXPECT_THROW(data.Open(), Exception);
+  EXPECT_FALSE(data.GetActive());
+  data.Fails = 'c';
+  data.Open();
+  data.AppendRecord(data.NewRecord());
+  EXPECT_THROW(data.Close(), Exception);
+  EXPECT_FALSE(data.GetActive());
+  EXPECT_EQ(data.GetRecordCount(), 0);
+}
+
+}  // namespace
+}  // namespace vornask

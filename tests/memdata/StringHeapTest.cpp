@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <map>
+#include <random>
+#include <string>
+
+#include "foundation/Exceptions.h"
+#include "memdata/StringHeap.h"
+
+namespace vornask {
+namespace {
+
+std::byte* NewText(TStringHeap& heap, const std::string& text) {
+  std::byte* buffer = heap.NewBuf(text.size());
+  std::memcpy(buffer, text.data(), text.size());
+  return buffer;
+}
+
+std::string TextAt(const std::byte* buffer, std::size_t size) {
+  return {reinterpret_cast<const char*>(buffer), size};
+}
+
+TEST(StringHeap, BuffersKeepTheirContentWhileOthersComeAndGo) {
+  std::mt19937 random(1);
+  TStringHeap heap;
+  struct TExpected {
+    std::string text;
+    int references;
+  };
+  std::map<std::byte*, TExpected> live;
+  const auto pick = [&] { return std::next(live.begin(), random() % live.size()); };
+  for (int step = 0; step < 50000; ++step) {
+    const int action = live.empty() ? 0 : random() % 5;
+    if (action <= 1) {
+      const std::size_t size = random() % 50 == 0 ? 1990 + random() % 4000 : 1 + random() % 100;
+      std::string text(size, static_cast<char>('a' + step % 26));
+      std::byte* buffer = NewText(heap, text);
+      ASSERT_EQ(reinterpret_cast<std::uintptr_t>(buffer) % 8, 0u);
+      ASSERT_TRUE(live.emplace(buffer, TExpected{text, 1}).second) << "a live buffer given twice";
+    } else if (action == 2) {
+      const auto it = pick();
+      TStringHeap::AddRefStr(it->first);
+      ++it->second.references;
+    } else {
+      const auto it = pick();
+      ASSERT_EQ(TextAt(it->first, it->second.text.size()), it->second.text);
+      heap.DisposeBuf(it->first);
+      if (--it->second.references == 0) live.erase(it);
+    }
+    if (step % 20000 == 19999) {
+      heap.Clear();
+      live.clear();
+    }
+  }
+}
+
+TEST(StringHeap, ClearFreesEverythingAndStartsANewGeneration) {
+  TStringHeap heap;
+  heap.NewBuf(10);
+  heap.NewBuf(100000);
+  const std::uint64_t generation = heap.Generation();
+  EXPECT_FALSE(heap.Empty());
+  heap.Clear();
+  EXPECT_TRUE(heap.Empty());
+  EXPECT_NE(heap.Generation(), generation);
+}
+
+TEST(StringHeap, AFreedBufferIsReusedForItsSizeOnly) {
+  TStringHeap heap;
+  std::byte* buffer = heap.NewBuf(20);
+  heap.DisposeBuf(buffer);
+  EXPECT_NE(heap.NewBuf(8), buffer);
+  EXPECT_EQ(heap.NewBuf(24), buffer);
+}
+
+TEST(StringHeap, BrokenCountsAreFound) {
+  TStringHeap heap;
+  std::byte* buffer = heap.NewBuf(20);
+  heap.DisposeBuf(buffer);
+  EXPECT_THROW(heap.DisposeBuf(buffer), EAssertionFailed);
+  EXPECT_THROW(TStringHeap::AddRefStr(buffer), EAssertionFailed);
+  heap.DisposeBuf(nullptr);
+  EXPECT_EQ(heap.NewBuf(0), nullptr);
+}
+
+}  // namespace
+}  // namespace vornask
