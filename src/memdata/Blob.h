@@ -95,6 +95,22 @@ class TBlob : public TSharedObject {
   bool usingRollback_ = false;
 };
 
+// Lets a blob show its old value, if it has one, for as long as this lives. Null is ignored.
+class TRollbackView {
+ public:
+  explicit TRollbackView(TBlob* blob) : blob_(blob && !blob->IsUsingRollback() ? blob : nullptr) {
+    if (blob_) blob_->UseRollback(true);
+  }
+  ~TRollbackView() {
+    if (blob_) blob_->UseRollback(false);
+  }
+  TRollbackView(const TRollbackView&) = delete;
+  TRollbackView& operator=(const TRollbackView&) = delete;
+
+ private:
+  TBlob* blob_;
+};
+
 // The value of a dkVariant field.
 class TVariantObject : public TSharedObject {
  public:

@@ -94,6 +94,7 @@ void TData::DropDescribedFields() {
 void TData::MakeFieldNamesUnique() {
   std::unordered_map<std::string, int> numbers;  // the next one for each name
   for (const auto& field : GetFields()) {
+    if (field->ParentField) continue;
     int& number = numbers[UpperAscii(field->Name)];
     if (number > 0 || field->Name.empty()) {
       std::string candidate;

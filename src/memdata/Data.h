@@ -57,6 +57,27 @@ class TData {
   void PutFieldAsVariant(const TFieldDesc& field, TRecord record, const TVariant& value,
                          bool exact = false) const;
 
+  bool GetNull(const TFieldDesc& field, TRecord record) const;
+
+  // Large objects in parts. Positions and sizes are bytes of the value as UTF-16 or as 8-bit text,
+  // whichever the caller asks for; a cut falls between whole characters. The first change keeps the
+  // old value for a rollback.
+  std::size_t GetBlobFieldSize(const TFieldDesc& field, TRecord record, bool fromRollback,
+                               bool asUnicode) const;
+  std::size_t ReadBlobField(const TFieldDesc& field, TRecord record, std::size_t position,
+                            std::span<std::uint8_t> target, bool fromRollback,
+                            bool asUnicode) const;
+  void WriteBlobField(const TFieldDesc& field, TRecord record, std::size_t position,
+                      std::span<const std::uint8_t> source, bool asUnicode) const;
+  void TruncateBlobField(const TFieldDesc& field, TRecord record, std::size_t size,
+                         bool asUnicode) const;  // to 0: null
+
+  // The attributes of structured fields.
+  void CreateObjectFields(const TObjectType& type, TFieldDesc* parent);  // adds child fields
+  TVariant GetChildFieldData(const TFieldDesc& field, TRecord record) const;
+  bool GetChildFieldNull(const TFieldDesc& field, TRecord record) const;
+  void PutChildField(const TFieldDesc& field, TRecord record, const TVariant& value) const;
+
   bool TrimFixedChar = false;  // cut trailing blanks of fixed-length texts
   bool TrimVarChar = false;    // and of the others
   // The driver describes the columns; switched off by who adds them by hand.
@@ -91,6 +112,8 @@ class TData {
   bool prepared_ = false;
 
  private:
+  TVariant ValueOf(const TFieldDesc& field, TRecord record) const;
+  void StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const;
   TVariant Trimmed(const TFieldDesc& field, TVariant value) const;
   void DropDescribedFields();
   void MakeFieldNamesUnique();

@@ -15,9 +15,11 @@ TFieldDesc& TFieldDescs::Add(std::unique_ptr<TFieldDesc> field) {
 
 TFieldDesc* TFieldDescs::FindField(std::string_view name) const {
   for (const auto& field : fields_)
-    if (SameTextAscii(field->Name, name)) return field.get();
+    if (!field->ParentField && SameTextAscii(field->Name, name)) return field.get();
   for (const auto& field : fields_)
-    if (SameTextAscii(field->ActualName, name)) return field.get();
+    if ((field->ParentField && SameTextAscii(field->Name, name)) ||
+        SameTextAscii(field->ActualName, name))
+      return field.get();
   return nullptr;
 }
 

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "memdata/ObjectTypes.h"
 #include "typemap/DataTypes.h"
 
 namespace vornask {
@@ -37,6 +38,10 @@ class TFieldDesc {
   bool Updatable = true;
   TFieldDescKind FieldDescKind = TFieldDescKind::fdkData;
 
+  // Of an attribute of a structured field; it has no place of its own in the record.
+  TFieldDesc* ParentField = nullptr;
+  Ref<TObjectType> ObjectType;  // of a structured field
+
   // Where the value lies in a record buffer; set by the record layout, read by TRecord.
   std::uint32_t DataOffset = 0;
   std::uint32_t NullOffset = 0;
@@ -58,7 +63,8 @@ class TFieldDescs {
   auto begin() const { return fields_.begin(); }
   auto end() const { return fields_.end(); }
 
-  // By name, else by actual name, without regard to case; null when there is none.
+  // By name, else by an attribute's name or by actual name, without regard to case; null when there
+  // is none.
   TFieldDesc* FindField(std::string_view name) const;
   TFieldDesc& FieldByName(std::string_view name) const;  // Exception "Field %s not found"
 

@@ -87,22 +87,6 @@ std::basic_string<Char> TrimmedRight(std::basic_string<Char> text) {
   return text;
 }
 
-// Shows a blob's old value, if it has one, for as long as it lives.
-class TRollbackView {
- public:
-  explicit TRollbackView(TBlob* blob) : blob_(blob && !blob->IsUsingRollback() ? blob : nullptr) {
-    if (blob_) blob_->UseRollback(true);
-  }
-  ~TRollbackView() {
-    if (blob_) blob_->UseRollback(false);
-  }
-  TRollbackView(const TRollbackView&) = delete;
-  TRollbackView& operator=(const TRollbackView&) = delete;
-
- private:
-  TBlob* blob_;
-};
-
 bool IsInteger(const TVariant& value) {
   const TVarType type = value.VarType();
   return type == TVarType::varSmallint || type == TVarType::varInteger ||
@@ -231,8 +215,16 @@ double RoundToScale(int scale, double value) {
   return scale > 0 && hasFraction ? std::trunc(scaled + std::copysign(0.5, value)) / factor : value;
 }
 
+TVariant TData::ValueOf(const TFieldDesc& field, TRecord record) const {
+  return field.ParentField ? GetChildFieldData(field, record) : record.GetValue(field);
+}
+
+void TData::StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const {
+  field.ParentField ? PutChildField(field, record, value) : record.SetValue(field, value);
+}
+
 TVariant TData::GetField(const TFieldDesc& field, TRecord record) const {
-  TVariant value = Trimmed(field, record.GetValue(field));
+  TVariant value = Trimmed(field, ValueOf(field, record));
   if (!NeedConvertEOL()) return value;
   if (const auto* text = value.GetIf<std::string>()) return ConvertLFToCRLF<char>(*text);
   if (const auto* text = value.GetIf<std::u16string>()) return ConvertLFToCRLF<char16_t>(*text);
@@ -241,7 +233,7 @@ TVariant TData::GetField(const TFieldDesc& field, TRecord record) const {
 
 void TData::PutField(const TFieldDesc& field, TRecord record, const TVariant& value) {
   const double* number = field.DataType == dkDouble ? value.GetIf<double>() : nullptr;
-  record.SetValue(field, number ? TVariant(RoundToScale(field.Scale, *number)) : value);
+  StoreValue(field, record, number ? TVariant(RoundToScale(field.Scale, *number)) : value);
 }
 
 TVariant TData::Trimmed(const TFieldDesc& field, TVariant value) const {
@@ -253,8 +245,8 @@ TVariant TData::Trimmed(const TFieldDesc& field, TVariant value) const {
 
 TVariant TData::GetFieldAsVariant(const TFieldDesc& field, TRecord record,
                                   bool fromRollback) const {
-  const TRollbackView view(fromRollback ? record.FindBlob(field) : nullptr);
-  TVariant value = Trimmed(field, record.GetValue(field));
+  const TRollbackView view(fromRollback && !field.ParentField ? record.FindBlob(field) : nullptr);
+  TVariant value = Trimmed(field, ValueOf(field, record));
   if (value.IsNull()) return value;
   switch (field.DataType) {
     case dkSingle:
@@ -274,7 +266,7 @@ TVariant TData::GetFieldAsVariant(const TFieldDesc& field, TRecord record,
 
 void TData::PutFieldAsVariant(const TFieldDesc& field, TRecord record, const TVariant& value,
                               bool exact) const {
-  record.SetValue(field, value.IsEmptyOrNull() ? value : ToFieldType(field, value, exact));
+  StoreValue(field, record, value.IsEmptyOrNull() ? value : ToFieldType(field, value, exact));
 }
 
 }  // namespace vornask

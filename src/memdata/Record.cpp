@@ -60,7 +60,7 @@ void TRecord::SetBytes(const TFieldDesc& field, std::span<const std::uint8_t> by
   StoreBytes(field, bytes.data(), bytes.size());
 }
 
-void TRecord::SetObject(const TFieldDesc& field, Ref<TSharedObject> object) const {
+void TRecord::StoreObject(const TFieldDesc& field, Ref<TSharedObject> object) const {
   TValueRef value;
   value.Object = object.Detach();
   value.Size = TValueRef::kObject;
@@ -68,10 +68,19 @@ void TRecord::SetObject(const TFieldDesc& field, Ref<TSharedObject> object) cons
   SetRef(field, value);
 }
 
-TBlob* TRecord::FindBlob(const TFieldDesc& field) const {
-  if (!IsBlobDataType(field.DataType)) return nullptr;
+TSharedObject* TRecord::GetObject(const TFieldDesc& field) const {
   const TValueRef value = GetRef(field);
-  return value.IsObject() ? static_cast<TBlob*>(value.Object) : nullptr;
+  return value.IsObject() ? value.Object : nullptr;
+}
+
+void TRecord::SetObject(const TFieldDesc& field, Ref<TSharedObject> object) {
+  if (!object) return SetNull(field);
+  StoreObject(field, std::move(object));
+  SetNull(field, false);
+}
+
+TBlob* TRecord::FindBlob(const TFieldDesc& field) const {
+  return IsBlobDataType(field.DataType) ? static_cast<TBlob*>(GetObject(field)) : nullptr;
 }
 
 TBlob* TRecord::GetBlob(const TFieldDesc& field) const {
@@ -80,7 +89,7 @@ TBlob* TRecord::GetBlob(const TFieldDesc& field) const {
   if (TBlob* blob = FindBlob(field)) return blob;
   auto blob = MakeRef<TBlob>(field.DataType == dkWideMemo);
   blob->SetAsBytes(GetBytes(field));
-  SetObject(field, blob);
+  StoreObject(field, blob);
   return blob.get();
 }
 
@@ -89,13 +98,12 @@ void TRecord::SetBlob(const TFieldDesc& field, Ref<TBlob> blob) {
   if (!blob || blob->IsNull()) return SetNull(field);
   if (field.DataType != dkBlob) blob->SetIsUnicode(field.DataType == dkWideMemo);
   SetObject(field, blob);
-  SetNull(field, false);
 }
 
 const TVariant& TRecord::GetVariant(const TFieldDesc& field) const {
   static const TVariant kEmpty;
-  const TValueRef value = GetRef(field);
-  return value.IsObject() ? static_cast<const TVariantObject*>(value.Object)->Value : kEmpty;
+  const auto* object = static_cast<const TVariantObject*>(GetObject(field));
+  return object ? object->Value : kEmpty;
 }
 
 void TRecord::SetVariant(const TFieldDesc& field, const TVariant& value) {
@@ -103,7 +111,6 @@ void TRecord::SetVariant(const TFieldDesc& field, const TVariant& value) {
   auto object = MakeRef<TVariantObject>();
   object->Value = value;
   SetObject(field, object);
-  SetNull(field, false);
 }
 
 }  // namespace vornask

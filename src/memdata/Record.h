@@ -108,6 +108,10 @@ class TRecord {
   TVariant GetValue(const TFieldDesc& field) const;
   void SetValue(const TFieldDesc& field, const TVariant& value);
 
+  // The value of a structured field (TDBObject); null while there is none.
+  TSharedObject* GetObject(const TFieldDesc& field) const;
+  void SetObject(const TFieldDesc& field, Ref<TSharedObject> object);
+
   // The value of a dkVariant field.
   const TVariant& GetVariant(const TFieldDesc& field) const;
   void SetVariant(const TFieldDesc& field, const TVariant& value);
@@ -119,7 +123,7 @@ class TRecord {
   }
   void SetRef(const TFieldDesc& field, const TValueRef& value) const;  // releases the old one
   void StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t size);
-  void SetObject(const TFieldDesc& field, Ref<TSharedObject> object) const;
+  void StoreObject(const TFieldDesc& field, Ref<TSharedObject> object) const;
   void ReleaseValue(const TFieldDesc& field) { SetRef(field, {}); }
 
   std::byte* bytes_;

@@ -106,6 +106,7 @@ void TRecordLayout::InitFields(const TFieldDescs& fields) {
   references_.clear();
   for (const auto& field : fields) field->NullOffset = Reserve(1);
   for (const auto& field : fields) {
+    if (field->ParentField) continue;
     const TPlace place = StoredPlace(field->DataType);
     field->DataOffset = Reserve(place.size, place.alignment);
     field->Room = place.size;
