@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "foundation/Messages.h"
 #include "memdata/Data.h"
 
 namespace vornask {
@@ -101,7 +102,7 @@ void TData::CreateObjectFields(const TObjectType& type, TFieldDesc* parent) {
     for (std::int32_t i = 0; i < count; ++i) {
       auto created = CreateFieldDesc();
       created->ParentField = parent;
-      created->Name = isCollection ? "[" + std::to_string(i) + "]" : attribute->Name;
+      created->Name = isCollection ? Format("[%d]", i) : attribute->Name;
       created->ActualName = parentName + (parent && !isCollection ? "." : "") + created->Name;
       created->DataType = attribute->DataType;
       created->Size = attribute->Size;
