@@ -2,10 +2,12 @@
 // that runs once for each.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "foundation/Variant.h"
@@ -24,7 +26,8 @@ class TParamDesc {
   const std::string& GetName() const { return name_; }
   void SetName(std::string_view name) { name_ = name; }
   TDataType GetDataType() const { return dataType_; }
-  void SetDataType(TDataType type);  // drops the values when the kind changes
+  // A change drops arrays and blobs, which are laid out for their kind; a single value stays.
+  void SetDataType(TDataType type);
   TDataType GetSubDataType() const { return subDataType_; }
   void SetSubDataType(TDataType type) { subDataType_ = type; }
   TParamDirection GetParamType() const { return paramType_; }
@@ -32,24 +35,28 @@ class TParamDesc {
   std::int32_t GetSize() const { return size_; }
   void SetSize(std::int32_t size) { size_ = size; }
 
-  // A single value.
+  // A single value, or the first of an array. Setting an array of variants sets all values.
   const TVariant& GetValue() const { return values_.front(); }
   void SetValue(TVariant value);
-  bool GetNull() const;  // no value, or the database's NULL
-  void SetNull(bool value);
+  bool GetNull() const { return GetItemNull(0); }  // no value, or the database's NULL
+  void SetNull(bool value) { values_.front() = value ? TVariant(TVariant::Null{}) : TVariant(); }
 
-  // Values by index, for a command that runs once for each of them.
+  // Values by index, for a command that runs once for each of them. ERangeError outside the array.
   std::int32_t GetArraySize() const { return static_cast<std::int32_t>(values_.size()); }
   void SetArraySize(std::int32_t count);  // drops the values when the count changes
-  const TVariant& GetItemValue(std::int32_t index) const;  // ERangeError outside the array
-  void SetItemValue(std::int32_t index, TVariant value);
+  const TVariant& GetItemValue(std::int32_t index) const { return values_[Checked(index)]; }
+  void SetItemValue(std::int32_t index, TVariant value) {
+    values_[Checked(index)] = std::move(value);
+  }
   bool GetItemNull(std::int32_t index) const;
-  void SetItemNull(std::int32_t index);
+  void SetItemNull(std::int32_t index) { SetItemValue(index, TVariant::Null{}); }
 
   // The blob of a large-object parameter's value; made on first use.
   TBlob& GetItemBlob(std::int32_t index);
 
  private:
+  std::size_t Checked(std::int32_t index) const;
+
   std::string name_;
   TDataType dataType_ = dkUnknown;
   TDataType subDataType_ = dkUnknown;

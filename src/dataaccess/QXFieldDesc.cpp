@@ -1,6 +1,6 @@
 #include "dataaccess/QXFieldDesc.h"
 
-#include "dataaccess/QXTablesInfo.h"
+#include "dataaccess/SQLInfo.h"
 
 namespace vornask {
 
@@ -13,6 +13,10 @@ void TQXFieldDesc::SetFieldReadOnly(bool value, const TQXTableInfo* updatingTabl
   } else if (!ofUpdatingTable) {
     ReadOnly = true;
   }
+}
+
+std::string TQXFieldDesc::GetQuotedActualName(const TSQLInfo& dialect, bool always) const {
+  return always ? dialect.Quote(ActualName) : dialect.QuoteIfNeeded(ActualName);
 }
 
 }  // namespace vornask

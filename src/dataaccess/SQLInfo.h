@@ -1,0 +1,51 @@
+// What depends on the dialect of SQL: how names are quoted, folded and split, which tables a SELECT
+// reads and which columns it returns. A dialect overrides the answers.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "dataaccess/QXTablesInfo.h"
+
+namespace vornask {
+
+enum class TIdentCase : std::uint8_t { icUpper, icLower, icMixed, icMixedCaseSensitive };
+
+class TSQLInfo {
+ public:
+  virtual ~TSQLInfo() = default;
+
+  virtual char LeftQuote() const { return '"'; }
+  virtual char RightQuote() const { return '"'; }
+  virtual TIdentCase IdentCase() const { return TIdentCase::icMixed; }
+  virtual bool ParamQuoteAllowed() const { return true; }    // names of parameters may be quoted
+  virtual bool ReturningSupported() const { return false; }  // INSERT and UPDATE ... RETURNING
+
+  // One name, without a qualifier. A quote inside a quoted name is doubled, so that no name can end
+  // its own quotes; a name that stands in quotes already stays as it is.
+  bool IsQuoted(std::string_view name) const;
+  std::string Quote(std::string_view name) const;
+  std::string UnQuote(std::string_view name) const;
+  bool QuotesNeeded(std::string_view name) const;
+  std::string QuoteIfNeeded(std::string_view name) const;
+
+  // Every part of a dotted name: quoted where it needs it; with one flag always quoted, or never;
+  // with both quoted anew where it needs it. An unquoted part takes the dialect's case.
+  std::string NormalizeName(std::string_view name, bool quoteNames = false,
+                            bool unQuoteNames = false) const;
+  // The object's name, its schema, its catalog: as many as there are, with their quotes.
+  std::vector<std::string_view> SplitObjectName(std::string_view name) const;
+
+  // Add what the outermost SELECT of the text reads and returns. Of a text that is no SELECT, they
+  // find nothing or less.
+  void ParseTablesInfo(std::string_view sql, TQXTablesInfo& tables) const;
+  void ParseColumnsInfo(std::string_view sql, TQXColumnsInfo& columns) const;
+
+ private:
+  std::vector<std::string_view> SplitName(std::string_view name) const;
+  std::string NormalizePart(std::string_view part, bool quoteNames, bool unQuoteNames) const;
+};
+
+}  // namespace vornask

@@ -1,0 +1,187 @@
+// The tables and the columns of a SELECT, as far as they can be told from its text.
+#include <algorithm>
+
+#include "dataaccess/SQLInfo.h"
+#include "dataaccess/parser/SQLParser.h"
+
+namespace vornask {
+
+namespace {
+
+// Moves behind the outermost SELECT, past the tables of a WITH.
+bool ToSelect(TSQLParser& parser) {
+  parser.SkipComments = true;
+  parser.UpperKeywords = false;  // they may be names
+  const int code = parser.SkipToAny({lxWITH, lxSELECT});
+  return code == lxSELECT || (code == lxWITH && parser.SkipTo(lxSELECT, true) == lxSELECT);
+}
+
+bool IsWord(int code) { return code == lxIdent || TSQLParser::IsKeyword(code); }
+
+// Reads a FROM list. `code_` is always the lexeme to look at next.
+class TTableReader {
+ public:
+  TTableReader(const TSQLInfo& dialect, TSQLParser& parser, TQXTablesInfo& tables)
+      : dialect_(dialect), parser_(parser), tables_(tables) {}
+
+  void Read() {
+    Next();
+    while (code_ != lxEnd) {
+      if (code_ == lxComma || code_ == lxJOIN) {
+        Next();
+      } else if (code_ == lxLeftParen) {
+        ReadParenthesis();
+      } else {
+        if (IsWord(code_) && !TSQLParser::IsClauseLexem(code_)) ReadTable();
+        if (!SkipToNextTable()) return;
+      }
+    }
+  }
+
+ private:
+  void Next() { code_ = parser_.GetNext(); }
+
+  // A derived table has no name of its own; other parentheses only group joins.
+  void ReadParenthesis() {
+    Next();
+    if (code_ != lxSELECT && code_ != lxWITH) {
+      ++depth_;
+      return;
+    }
+    parser_.SkipTo(lxRightParen, true);
+    Next();
+    if (!SkipToNextTable()) code_ = lxEnd;
+  }
+
+  void ReadTable() {
+    std::string name(parser_.GetText());
+    for (Next(); code_ == lxPoint; Next()) {
+      Next();
+      name += '.';
+      if (IsWord(code_)) name += parser_.GetText();
+    }
+    std::string alias;
+    const bool hasAs = code_ == lxAS;
+    if (hasAs) Next();
+    if (code_ == lxIdent || (hasAs && IsWord(code_))) {
+      alias = parser_.GetText();
+      Next();
+    }
+    if (code_ == lxLeftParen) return;  // a function
+    name = dialect_.NormalizeName(name);
+    alias = dialect_.NormalizeName(alias);
+    if (!tables_.FindByNameAndAlias(name, alias, false)) tables_.Add(name, alias);
+  }
+
+  // Passes join conditions and the like; false at the end of the list.
+  bool SkipToNextTable() {
+    for (; code_ != lxEnd && code_ != lxComma && code_ != lxJOIN; Next()) {
+      if (code_ == lxLeftParen) {
+        parser_.SkipTo(lxRightParen, true);
+      } else if (code_ == lxRightParen) {
+        if (--depth_ < 0) return false;
+      } else if (depth_ == 0 && TSQLParser::IsClauseLexem(code_)) {
+        return false;
+      }
+    }
+    return true;
+  }
+
+  const TSQLInfo& dialect_;
+  TSQLParser& parser_;
+  TQXTablesInfo& tables_;
+  int code_ = lxEnd;
+  int depth_ = 0;  // of parentheses around joins
+};
+
+struct TPiece {
+  int Code;
+  std::string Text;
+};
+
+// Reads one item of a select list, up to the "," or FROM behind it; answers that lexeme.
+int ReadItem(TSQLParser& parser, std::vector<TPiece>& pieces) {
+  int depth = 0;
+  while (true) {
+    const int code = parser.GetNext();
+    if (code == lxEnd || (depth == 0 && (code == lxComma || code == lxFROM))) return code;
+    if (code == lxLeftParen) ++depth;
+    if (code == lxRightParen) --depth;
+    if (!pieces.empty() || !TSQLParser::IsSelectModifier(code))
+      pieces.push_back({code, std::string(parser.GetText())});
+  }
+}
+
+// The last word is an alias after AS, or where an operand is complete without it. A word between
+// two operands is an operator (LIKE, IN).
+bool EndsWithAlias(const std::vector<TPiece>& pieces) {
+  if (pieces.size() < 2 || !IsWord(pieces.back().Code)) return false;
+  if (pieces[pieces.size() - 2].Code == lxAS) return true;
+  bool complete = false;
+  for (const TPiece& piece : pieces) {
+    const bool follows = complete && piece.Code == lxIdent;
+    if (&piece == &pieces.back()) return follows;
+    complete =
+        !follows && (piece.Code == lxIdent || piece.Code == lxNumber || piece.Code == lxString ||
+                     piece.Code == lxRightParen || piece.Code == lxEND);
+  }
+  return false;
+}
+
+// name, table.name, schema.table.*
+bool IsColumnName(const std::vector<TPiece>& pieces) {
+  if (pieces.size() % 2 == 0 || (pieces.size() == 1 && TSQLParser::IsNullKeyword(pieces[0].Text)))
+    return false;
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    const int code = pieces[i].Code;
+    if (i % 2 == 1 ? code != lxPoint : !IsWord(code) && code != lxAsterisk) return false;
+  }
+  return true;
+}
+
+// The pieces as one text, with a blank only where two words would run together.
+std::string Join(const std::vector<TPiece>& pieces, std::size_t count) {
+  const auto isWordLike = [](int code) { return IsWord(code) || code == lxNumber; };
+  std::string text;
+  for (std::size_t i = 0; i < count; ++i) {
+    if (i > 0 && isWordLike(pieces[i].Code) && isWordLike(pieces[i - 1].Code)) text += ' ';
+    text += pieces[i].Text;
+  }
+  return text;
+}
+
+}  // namespace
+
+void TSQLInfo::ParseTablesInfo(std::string_view sql, TQXTablesInfo& tables) const {
+  TSQLParser parser(sql);
+  if (ToSelect(parser) && parser.SkipTo(lxFROM, true) == lxFROM)
+    TTableReader(*this, parser, tables).Read();
+}
+
+void TSQLInfo::ParseColumnsInfo(std::string_view sql, TQXColumnsInfo& columns) const {
+  TSQLParser parser(sql);
+  parser.KeepQuotes = true;
+  if (!ToSelect(parser)) return;
+  int end;
+  do {
+    std::vector<TPiece> pieces;
+    end = ReadItem(parser, pieces);
+    if (pieces.empty()) continue;
+    TQXColumnInfo column;
+    if (EndsWithAlias(pieces)) {
+      column.Alias = NormalizeName(pieces.back().Text, false, true);
+      pieces.pop_back();
+      if (pieces.size() > 1 && pieces.back().Code == lxAS) pieces.pop_back();
+    }
+    if (IsColumnName(pieces)) {
+      column.Name = NormalizeName(pieces.back().Text, false, true);
+      if (pieces.size() > 1)
+        column.Table = NormalizeName(Join(pieces, pieces.size() - 2), false, true);
+    } else {
+      column.Expr = Join(pieces, pieces.size());
+    }
+    columns.push_back(std::move(column));
+  } while (end == lxComma);
+}
+
+}  // namespace vornask
