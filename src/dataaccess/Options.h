@@ -59,6 +59,7 @@ constexpr TOption prTimeKind = 98;
 constexpr TOption prParamCheck = 7;
 constexpr TOption prRowsAffected = 9;
 constexpr TOption prSQLParsed = 20;
+constexpr TOption prQuoteNames = 21;  // in generated statements, every name
 constexpr TOption prCommandTimeout = 89;
 constexpr TOption prBatchIters = 93;
 constexpr TOption prBatchOffset = 94;

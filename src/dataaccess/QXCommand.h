@@ -57,8 +57,8 @@ enum class TCursorState : std::uint8_t {
 
 class TQXCommand {
  public:
-  TQXCommand() = default;
-  virtual ~TQXCommand() = default;
+  TQXCommand();
+  virtual ~TQXCommand();
   TQXCommand(const TQXCommand&) = delete;
   TQXCommand& operator=(const TQXCommand&) = delete;
 
@@ -75,6 +75,8 @@ class TQXCommand {
   virtual void Unprepare();
   virtual bool GetPrepared() const = 0;
   virtual void Execute() = 0;
+  // Executes once for each of `iterations` values of the array parameters, from `offset` on. What
+  // it changed before a failure is taken back where the provider asks for that.
   virtual void ExecuteBatch(std::int32_t iterations, std::int32_t offset);
   virtual void Close() {}
 
@@ -91,15 +93,23 @@ class TQXCommand {
   virtual TVariant GetProp(TOption code) const;
 
  protected:
-  // The text with its markers rewritten for the provider; fills the parameters and the kind.
+  // The text with its markers (?, :name) rewritten as "?"; fills the parameters.
   virtual std::string ParseSQL(std::string_view text);
+  // The kind of a statement, told from its first word.
+  TParsedSQLType ParseSQLType(std::string_view text);
   virtual std::unique_ptr<TParamDesc> CreateParamDesc() const;
   virtual std::unique_ptr<TSQLInfo> CreateSQLInfo() const = 0;
+
+  // Whether a batch that fails leaves nothing behind: by a transaction of its own, or by a
+  // savepoint in the transaction that is active already.
+  virtual bool UseBatchTransaction() const { return false; }
+  virtual bool UseBatchSavepoint() const { return false; }
 
   TCommandType commandType_ = TCommandType::ctUnknown;
   TParsedSQLType parsedSQLType_ = TParsedSQLType::qtUnparsed;
   bool paramCheck_ = true;
-  bool sqlParsed_ = false;
+  bool sqlParsed_ = false;  // the text goes to the provider as it is
+  bool quoteNames_ = false;
   bool enableBCD_ = false;
   bool enableFmtBCD_ = false;
   std::int32_t batchIters_ = 1;

@@ -4,16 +4,22 @@
 // One thread uses a connection at a time. The final class disconnects in its own destructor.
 #pragma once
 
+#include <chrono>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
 
 #include "dataaccess/Options.h"
+#include "foundation/TransportOptions.h"
 #include "foundation/Variant.h"
 
 namespace vornask {
 
+enum class TTimeKind : std::uint8_t { tkLocal, tkUTC };
+
 class TQXCommand;
+class TQXConnectionPool;
 class TQXMapRules;
 class TQXRecordSet;
 class TQXTransaction;
@@ -42,6 +48,11 @@ class TQXConnection {
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;
 
+  // Runs a statement for which nobody needs parameters. OpenSQL answers the rows in a record set
+  // that is open, or null when there are none.
+  void ExecuteSQL(std::string_view text);
+  std::unique_ptr<TQXRecordSet> OpenSQL(std::string_view text);
+
   // Made on first use and owned by the connection.
   TQXTransaction& GetInternalTransaction();
   TQXMapRules& GetMapRules();
@@ -54,9 +65,24 @@ class TQXConnection {
 
   bool connected_ = false;
   bool isValid_ = true;
-  std::string username_, password_, server_;
+  std::string username_, password_, server_, database_;
+  THttpOptions httpOptions_;
+  TProxyOptions proxyOptions_;
+  TSSLOptions sslOptions_;
+  TSSHOptions sshOptions_;
 
  private:
+  // Calls `visit` with the field that holds an option; false for an option that has none.
+  template <class Connection, class Visitor>
+  static bool VisitOption(Connection& connection, TOption code, Visitor visit);
+
+  std::chrono::steady_clock::time_point connectTime_;
+  bool convertEOL_ = false;
+  bool enableBCD_ = false;
+  bool enableFmtBCD_ = false;
+  TTimeKind timeKind_ = TTimeKind::tkLocal;
+  std::uint8_t isolationLevel_ = 0;
+  std::uint8_t defaultSortType_ = 0;
   std::unique_ptr<TQXTransaction> internalTransaction_;
   std::unique_ptr<TQXMapRules> mapRules_;
   std::unique_ptr<TSQLInfo> sqlInfo_;

@@ -50,8 +50,7 @@ class TQXTransaction {
   virtual void Reset() { inTransaction_ = false; }
 
   // Held around work that mustn't mix with other work on the same transaction.
-  void Lock() { lock_.lock(); }
-  void Unlock() { lock_.unlock(); }
+  [[nodiscard]] std::unique_lock<std::recursive_mutex> Lock() { return std::unique_lock(lock_); }
 
  protected:
   void CheckInactive() const;  // Exception "Can't perform operation on active transaction"

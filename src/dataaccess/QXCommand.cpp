@@ -1,0 +1,220 @@
+#include "dataaccess/QXCommand.h"
+
+#include <cstdio>
+#include <mutex>
+#include <optional>
+#include <utility>
+
+#include "dataaccess/QXConnection.h"
+#include "dataaccess/QXTransaction.h"
+#include "dataaccess/SQLInfo.h"
+#include "dataaccess/daconsts.h"
+#include "dataaccess/parser/SQLParser.h"
+#include "foundation/Exceptions.h"
+
+namespace vornask {
+
+namespace {
+
+bool IsWord(int code) { return code == lxIdent || code == lxNumber || TSQLParser::IsKeyword(code); }
+
+// Reads the name behind a marker; empty when the parameter has none. Nothing when the marker is
+// text: a cast "::", an assignment ":=".
+std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dialect, int marker) {
+  std::string name;
+  int code = parser.GetNext();
+  if (marker == lxColon && code == lxAtSign) {
+    name = "@";
+    code = parser.GetNext();
+  }
+  if (IsWord(code)) {
+    name += dialect.UnQuote(parser.GetText());
+    if (code != lxNumber) return name;
+    if (parser.GetNext() == lxIdent) return name.append(parser.GetText());
+    parser.Back();
+    return name;
+  }
+  if (marker == lxColon && code == lxColon) return std::nullopt;
+  parser.Back();
+  const bool isDelimiter =
+      code == lxComma || code == lxRightParen || code == lxBlank || code == lxEnd;
+  if (marker == lxQuestionMark || (name.empty() && isDelimiter)) return "";
+  return std::nullopt;
+}
+
+void RollBackBatch(TQXTransaction& transaction, const std::string& savepoint, bool whole) {
+  try {
+    if (!savepoint.empty()) transaction.RollbackToSavepoint(savepoint);
+    if (whole && transaction.GetInTransaction()) transaction.Rollback();
+  } catch (const std::exception&) {
+    // The batch's own failure is the one to report.
+  }
+}
+
+}  // namespace
+
+TQXCommand::TQXCommand() = default;
+TQXCommand::~TQXCommand() = default;
+
+void TQXCommand::Unprepare() { SetCursorState(TCursorState::csInactive); }
+
+TSQLInfo& TQXCommand::GetSQLInfo() {
+  if (connection_) return connection_->GetSQLInfo();
+  if (!sqlInfo_) sqlInfo_ = CreateSQLInfo();
+  return *sqlInfo_;
+}
+
+std::unique_ptr<TParamDesc> TQXCommand::CreateParamDesc() const {
+  return std::make_unique<TParamDesc>();
+}
+
+void TQXCommand::SetSQL(std::string_view text) {
+  parsedSQLType_ = TParsedSQLType::qtUnparsed;
+  batchIters_ = 1;
+  batchOffset_ = 0;
+  userSQL_ = text;
+  sql_ = sqlParsed_ ? userSQL_ : ParseSQL(userSQL_);
+}
+
+std::string TQXCommand::ParseSQL(std::string_view text) {
+  if (paramCheck_) params_.Clear();
+  if (text.find_first_of(":?") == std::string_view::npos) return std::string(text);
+
+  TSQLParser parser(text);
+  parser.SkipBlanks = false;
+  parser.UpperKeywords = false;
+  std::string sql;
+  std::size_t copied = 0;
+  int markers = 0;
+  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
+    if (code != lxColon && code != lxQuestionMark) continue;
+    const auto position = static_cast<std::size_t>(parser.PrevPos());
+    std::optional<std::string> name = ReadParamName(parser, GetSQLInfo(), code);
+    const int number = markers++;
+    if (!name) continue;
+    sql.append(text.substr(copied, position - copied)) += '?';
+    copied = static_cast<std::size_t>(parser.CurrPos());
+    if (paramCheck_)
+      params_.Add(CreateParamDesc()).SetName(name->empty() ? "p" + std::to_string(number) : *name);
+  }
+  return sql.append(text.substr(copied));
+}
+
+TParsedSQLType TQXCommand::ParseSQLType(std::string_view text) {
+  using enum TParsedSQLType;
+  TSQLParser parser(text);
+  parser.SkipComments = true;
+  const auto hasReturning = [&] {
+    return GetSQLInfo().ReturningSupported() && parser.SkipTo(lxRETURNING, false) == lxRETURNING;
+  };
+  switch (parser.GetNext()) {
+    case lxDELETE:
+      return qtDelete;
+    case lxINSERT:
+      return hasReturning() ? qtInsertReturning : qtInsert;
+    case lxUPDATE:
+      return hasReturning() ? qtUpdateReturning : qtUpdate;
+    case lxWITH:
+      return qtSelect;
+    case lxSELECT: {
+      const int code = parser.SkipToAny({lxFROM, lxINTO});
+      if (code == lxEnd) return qtSelectProc;
+      return code == lxINTO || parser.SkipTo(lxINTO, false) == lxINTO ? qtSelectInto : qtSelect;
+    }
+    default:
+      return qtUnknown;
+  }
+}
+
+bool TQXCommand::IsDMLStatement() {
+  using enum TParsedSQLType;
+  if (parsedSQLType_ == qtUnparsed) parsedSQLType_ = ParseSQLType(sql_);
+  return parsedSQLType_ >= qtInsert && parsedSQLType_ <= qtUpdateReturning;
+}
+
+void TQXCommand::ExecuteBatch(std::int32_t iterations, std::int32_t offset) {
+  if (!IsDMLStatement()) throw Exception(daconsts::sinvalidbatchoperation);
+  if (params_.Count() > 0 &&
+      params_[0].GetArraySize() < std::int64_t{iterations} + std::int64_t{offset})
+    throw Exception(daconsts::sinvalidbatchparameters);
+  Assert(connection_ != nullptr, "A batch needs a connection");
+
+  TQXTransaction& transaction = connection_->GetInternalTransaction();
+  const bool wasActive = transaction.GetInTransaction();
+  std::unique_lock<std::recursive_mutex> lock;
+  if (wasActive) lock = transaction.Lock();
+  const bool ownsTransaction = !wasActive && UseBatchTransaction();
+  std::string savepoint;
+  if (ownsTransaction) transaction.StartTransaction();
+  if (wasActive && UseBatchSavepoint()) {
+    char name[32];
+    std::snprintf(name, sizeof name, "SAVEPOINT_BU_%016zX", reinterpret_cast<std::size_t>(this));
+    savepoint = name;
+    transaction.Savepoint(savepoint);
+  }
+  batchIters_ = iterations;
+  batchOffset_ = offset;
+  try {
+    Execute();
+    if (ownsTransaction) transaction.Commit();
+  } catch (...) {
+    RollBackBatch(transaction, savepoint, ownsTransaction);
+    throw;
+  }
+}
+
+void TQXCommand::SetProp(TOption code, const TVariant& value) {
+  switch (code) {
+    case prParamCheck:
+      if (std::exchange(paramCheck_, value.ToBool()) || !paramCheck_ || userSQL_.empty()) return;
+      sql_ = ParseSQL(userSQL_);
+      return;
+    case prSQLParsed:
+      sqlParsed_ = value.ToBool();
+      return;
+    case prQuoteNames:
+      quoteNames_ = value.ToBool();
+      return;
+    case prEnableBCD:
+      enableBCD_ = value.ToBool();
+      return;
+    case prEnableFmtBCD:
+      enableFmtBCD_ = value.ToBool();
+      return;
+    case prBatchIters:
+      batchIters_ = value.ToInt32();
+      return;
+    case prBatchOffset:
+      batchOffset_ = value.ToInt32();
+      return;
+    case prCommandTimeout:  // of a provider that has one
+      return;
+    default:
+      AssertionFailed(std::to_string(code));
+  }
+}
+
+TVariant TQXCommand::GetProp(TOption code) const {
+  switch (code) {
+    case prParamCheck:
+      return paramCheck_;
+    case prSQLParsed:
+      return sqlParsed_;
+    case prQuoteNames:
+      return quoteNames_;
+    case prEnableBCD:
+      return enableBCD_;
+    case prEnableFmtBCD:
+      return enableFmtBCD_;
+    case prBatchIters:
+      return batchIters_;
+    case prBatchOffset:
+      return batchOffset_;
+    case prCommandTimeout:
+      return 0;
+    default:
+      AssertionFailed(std::to_string(code));
+  }
+}
+
+}  // namespace vornask

@@ -1,0 +1,143 @@
+#include "dataaccess/QXConnection.h"
+
+#include <type_traits>
+
+#include "dataaccess/QXCommand.h"
+#include "dataaccess/QXTransaction.h"
+#include "dataaccess/SQLInfo.h"
+#include "foundation/Exceptions.h"
+#include "typemap/converters/MapRules.h"
+
+namespace vornask {
+
+namespace {
+
+// Numbers below 32 bits, and enumerations, take the low byte.
+template <class Field>
+void Store(Field& field, const TVariant& value) {
+  if constexpr (std::is_same_v<Field, std::string>) {
+    field = value.ToText();
+  } else if constexpr (std::is_same_v<Field, bool>) {
+    field = value.ToBool();
+  } else if constexpr (std::is_same_v<Field, std::int32_t>) {
+    field = value.ToInt32();
+  } else {
+    field = static_cast<Field>(static_cast<std::uint8_t>(value.ToInt64()));
+  }
+}
+
+template <class Field>
+TVariant Load(const Field& field) {
+  if constexpr (std::is_same_v<Field, std::string> || std::is_same_v<Field, bool>) {
+    return field;
+  } else {
+    return static_cast<std::int32_t>(field);
+  }
+}
+
+}  // namespace
+
+TQXConnection::TQXConnection() = default;
+TQXConnection::~TQXConnection() = default;
+
+void TQXConnection::Connect(std::string_view) {
+  connectTime_ = std::chrono::steady_clock::now();
+  isValid_ = true;
+}
+
+template <class Connection, class Visitor>
+bool TQXConnection::VisitOption(Connection& c, TOption code, Visitor visit) {
+  // clang-format off
+  switch (code) {
+    case prUsername: visit(c.username_); break;
+    case prPassword: visit(c.password_); break;
+    case prServer: visit(c.server_); break;
+    case prDatabase: visit(c.database_); break;
+    case prConvertEOL: visit(c.convertEOL_); break;
+    case prIsolationLevel: visit(c.isolationLevel_); break;
+    case prEnableBCD: visit(c.enableBCD_); break;
+    case prEnableFmtBCD: visit(c.enableFmtBCD_); break;
+    case prDefaultSortType: visit(c.defaultSortType_); break;
+    case prTimeKind: visit(c.timeKind_); break;
+
+    case prHttpEnabled: visit(c.httpOptions_.Enabled); break;
+    case prHttpUrl: visit(c.httpOptions_.Url); break;
+    case prHttpUsername: visit(c.httpOptions_.Username); break;
+    case prHttpPassword: visit(c.httpOptions_.Password); break;
+    case prHttpTrustServerCertificate: visit(c.httpOptions_.TrustServerCertificate); break;
+
+    case prProxyHostname: visit(c.proxyOptions_.Hostname); break;
+    case prProxyPort: visit(c.proxyOptions_.Port); break;
+    case prProxyUsername: visit(c.proxyOptions_.Username); break;
+    case prProxyPassword: visit(c.proxyOptions_.Password); break;
+    case prProxySocksVersion: visit(c.proxyOptions_.SocksVersion); break;
+    case prProxyResolveDNS: visit(c.proxyOptions_.ResolveDNS); break;
+
+    case prSSLEnabled: visit(c.sslOptions_.Enabled); break;
+    case prSSLCA: visit(c.sslOptions_.CA); break;
+    case prSSLCert: visit(c.sslOptions_.Cert); break;
+    case prSSLKey: visit(c.sslOptions_.Key); break;
+    case prSSLCipher: visit(c.sslOptions_.Cipher); break;
+    case prSSLIgnoreServerCertificateValidity:
+      visit(c.sslOptions_.IgnoreServerCertificateValidity); break;
+    case prSSLIgnoreServerCertificateConstraints:
+      visit(c.sslOptions_.IgnoreServerCertificateConstraints); break;
+    case prSSLTrustServerCertificate: visit(c.sslOptions_.TrustServerCertificate); break;
+    case prSSLIgnoreServerCertificateInsecurity:
+      visit(c.sslOptions_.IgnoreServerCertificateInsecurity); break;
+
+    case prSSHEnabled: visit(c.sshOptions_.Enabled); break;
+    case prSSHHostname: visit(c.sshOptions_.Hostname); break;
+    case prSSHPort: visit(c.sshOptions_.Port); break;
+    case prSSHUsername: visit(c.sshOptions_.Username); break;
+    case prSSHPassword: visit(c.sshOptions_.Password); break;
+    case prSSHClientKey: visit(c.sshOptions_.ClientKey); break;
+    case prSSHServerKey: visit(c.sshOptions_.ServerKey); break;
+    case prSSHPath: visit(c.sshOptions_.Path); break;
+    case prSSHClientKeyPassword: visit(c.sshOptions_.ClientKeyPassword); break;
+    default: return false;
+  }
+  // clang-format on
+  return true;
+}
+
+void TQXConnection::SetProp(TOption code, const TVariant& value) {
+  if (code == prConnectionTimeout || code == prPort) return;  // of a provider that has them
+  const bool known = VisitOption(*this, code, [&](auto& field) { Store(field, value); });
+  Assert(known, std::to_string(code));
+}
+
+TVariant TQXConnection::GetProp(TOption code) const {
+  if (code == prConnectionTimeout || code == prPort) return 0;
+  TVariant value;
+  const bool known = VisitOption(*this, code, [&](const auto& field) { value = Load(field); });
+  Assert(known, std::to_string(code));
+  return value;
+}
+
+TQXTransaction& TQXConnection::GetInternalTransaction() {
+  if (!internalTransaction_) {
+    internalTransaction_ = CreateTransaction();
+    internalTransaction_->AddConnection(*this);
+  }
+  return *internalTransaction_;
+}
+
+TQXMapRules& TQXConnection::GetMapRules() {
+  if (!mapRules_) mapRules_ = CreateMapRules();
+  return *mapRules_;
+}
+
+TSQLInfo& TQXConnection::GetSQLInfo() {
+  if (!sqlInfo_) sqlInfo_ = CreateSQLInfo();
+  return *sqlInfo_;
+}
+
+void TQXConnection::ExecuteSQL(std::string_view text) {
+  const std::unique_ptr<TQXCommand> command = CreateCommand();
+  command->SetConnection(this);
+  command->SetSQL(text);
+  command->Execute();
+}
+
+}  // namespace vornask
