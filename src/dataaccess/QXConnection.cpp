@@ -1,8 +1,10 @@
 #include "dataaccess/QXConnection.h"
 
 #include <type_traits>
+#include <utility>
 
 #include "dataaccess/QXCommand.h"
+#include "dataaccess/QXConnectionPool.h"
 #include "dataaccess/QXTransaction.h"
 #include "dataaccess/SQLInfo.h"
 #include "foundation/Exceptions.h"
@@ -131,6 +133,12 @@ TQXMapRules& TQXConnection::GetMapRules() {
 TSQLInfo& TQXConnection::GetSQLInfo() {
   if (!sqlInfo_) sqlInfo_ = CreateSQLInfo();
   return *sqlInfo_;
+}
+
+void TQXConnection::ReturnToPool(std::unique_ptr<TQXConnection> connection) {
+  Assert(connection && connection->HasPool(), "The connection belongs to no pool");
+  const std::shared_ptr<TQXConnectionPool> pool = connection->poolLease_->Pool();
+  pool->PutConnection(std::move(connection));
 }
 
 void TQXConnection::ExecuteSQL(std::string_view text) {

@@ -19,7 +19,7 @@ namespace vornask {
 enum class TTimeKind : std::uint8_t { tkLocal, tkUTC };
 
 class TQXCommand;
-class TQXConnectionPool;
+class TPoolLease;
 class TQXMapRules;
 class TQXRecordSet;
 class TQXTransaction;
@@ -43,6 +43,12 @@ class TQXConnection {
   virtual bool CheckIsValid() = 0;  // pings; a failure clears IsValid and isn't thrown
   bool GetConnected() const { return connected_; }
   bool GetIsValid() const { return isValid_; }
+
+  std::chrono::steady_clock::time_point GetConnectTime() const { return connectTime_; }
+
+  // Gives a connection that belongs to a pool back to it, which keeps or closes it.
+  bool HasPool() const { return poolLease_ != nullptr; }
+  static void ReturnToPool(std::unique_ptr<TQXConnection> connection);
 
   // Options by code (Options.h).
   virtual void SetProp(TOption code, const TVariant& value);
@@ -72,6 +78,8 @@ class TQXConnection {
   TSSHOptions sshOptions_;
 
  private:
+  friend class TQXConnectionPool;
+
   // Calls `visit` with the field that holds an option; false for an option that has none.
   template <class Connection, class Visitor>
   static bool VisitOption(Connection& connection, TOption code, Visitor visit);
@@ -86,6 +94,7 @@ class TQXConnection {
   std::unique_ptr<TQXTransaction> internalTransaction_;
   std::unique_ptr<TQXMapRules> mapRules_;
   std::unique_ptr<TSQLInfo> sqlInfo_;
+  std::unique_ptr<TPoolLease> poolLease_;
 };
 
 }  // namespace vornask
