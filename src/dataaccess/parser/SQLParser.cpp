@@ -79,11 +79,6 @@ TSQLParser::TSQLParser(std::string_view text) : TParser(text) {
   KeywordTable = &SQLKeywordLexems;
 }
 
-bool TSQLParser::IsJoinKeyword(int code) {
-  return code == lxFULL || code == lxINNER || code == lxJOIN || code == lxLEFT || code == lxOUTER ||
-         code == lxRIGHT;
-}
-
 bool TSQLParser::IsClauseLexem(int code) {
   return std::ranges::find(SQLClauseOrder, code) != SQLClauseOrder.end();
 }

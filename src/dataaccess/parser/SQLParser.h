@@ -67,7 +67,6 @@ class TSQLParser : public TParser {
   explicit TSQLParser(std::string_view text);
 
   static bool IsKeyword(int code) { return code >= lxALL; }
-  static bool IsJoinKeyword(int code);
   static bool IsSelectModifier(int code) { return code == lxALL || code == lxDISTINCT; }
   static bool IsNullKeyword(std::string_view text) { return text == "NULL"; }  // as written
 
