@@ -4,6 +4,7 @@
 #include <charconv>
 #include <iterator>
 
+#include "TypeGuess.h"
 #include "foundation/Text.h"
 
 namespace vornask::local_engine {
@@ -64,10 +65,6 @@ constexpr TypeName kTypeNames[] = {
     {"UUID", DbType::Guid},
 };
 
-// Rows that a description looks at. The first alone would often mislead: 10.0 comes out of a
-// numeric column as the integer 10, and the next value may be 2.5.
-constexpr int kRowsToTry = 100;
-
 std::optional<DbType> FindType(std::string_view word) {
   const auto* found = std::find_if(std::begin(kTypeNames), std::end(kTypeNames),
                                    [&](const auto& row) { return SameTextAscii(row.name, word); });
@@ -108,23 +105,6 @@ void AddKeyInformation(sqlite3* database, const char* schema, ColumnInfo& column
   column.autoIncrement = autoIncrement != 0;
 }
 
-std::vector<TypeGuess> GuessTypes(const Statement& statement, std::span<const Cell> firstRow,
-                                  const Limits& limits) {
-  std::vector<TypeGuess> guesses(static_cast<std::size_t>(statement.ColumnCount()));
-  const auto add = [&](std::span<const Cell> row) {
-    for (std::size_t i = 0; i < std::min(row.size(), guesses.size()); ++i) guesses[i].Add(row[i]);
-  };
-  add(firstRow);
-  if (!statement.ReadOnly()) return guesses;  // it would change the data once more
-  Statement trial(statement.GetDatabase(), sqlite3_sql(statement.Get()));
-  for (int i = 0; i < kRowsToTry; ++i) {
-    const auto row = trial.Next(limits);
-    if (row.empty()) break;
-    add(row);
-  }
-  return guesses;
-}
-
 }  // namespace
 
 std::optional<DeclaredType> ParseDeclaredType(std::string_view declared) {
@@ -147,20 +127,6 @@ std::optional<DeclaredType> ParseDeclaredType(std::string_view declared) {
   return result;
 }
 
-void TypeGuess::Add(const Cell& value) {
-  integer_ |= std::holds_alternative<std::int64_t>(value);
-  real_ |= std::holds_alternative<double>(value);
-  text_ |= std::holds_alternative<std::string_view>(value);
-  bytes_ |= std::holds_alternative<std::span<const std::uint8_t>>(value);
-}
-
-DbType TypeGuess::Type() const {
-  if (text_ || (bytes_ && (integer_ || real_))) return DbType::String;
-  if (bytes_) return DbType::Binary;
-  if (real_) return DbType::Double;
-  return integer_ ? DbType::Int64 : DbType::String;
-}
-
 std::vector<ColumnInfo> DescribeColumns(const Statement& statement, std::span<const Cell> firstRow,
                                         const Limits& limits) {
   sqlite3_stmt* compiled = statement.Get();
@@ -181,9 +147,7 @@ std::vector<ColumnInfo> DescribeColumns(const Statement& statement, std::span<co
       AddKeyInformation(database, sqlite3_column_database_name(compiled, i), column);
     columns.push_back(std::move(column));
   }
-  if (untyped.empty()) return columns;
-  const auto guesses = GuessTypes(statement, firstRow, limits);
-  for (const std::size_t i : untyped) columns[i].type = guesses[i].Type();
+  if (!untyped.empty()) GuessTypes(statement, firstRow, limits, untyped, columns);
   return columns;
 }
 

@@ -66,18 +66,7 @@ struct ColumnInfo : DeclaredType {
   bool autoIncrement = false;
 };
 
-// The type of a column that holds such values, found one value at a time.
-class TypeGuess {
- public:
-  void Add(const Cell& value);
-  DbType Type() const;
-
- private:
-  bool integer_ = false, real_ = false, bytes_ = false, text_ = false;
-};
-
-// Describes the columns of a statement. `firstRow` is the row that the statement stands on, if it
-// runs; where it doesn't, a query is tried with null parameters to see its first values.
+// Describes the columns of a statement. `firstRow` is the row that it stands on, if it runs.
 std::vector<ColumnInfo> DescribeColumns(const Statement& statement, std::span<const Cell> firstRow,
                                         const Limits& limits);
 

@@ -31,7 +31,8 @@ void Command::SetCommandText(std::string text) {
 
 void Command::SetCommandTimeout(std::int32_t seconds) {
   if (seconds < 0) throw Exception("A command's time-out can't be negative.");
-  limits_->seconds = seconds;
+  timeout_ = seconds;
+  limits_->time = std::chrono::seconds(seconds);
 }
 
 void Command::SetCommandType(std::int32_t type) {

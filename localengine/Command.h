@@ -20,7 +20,7 @@ class Command {
   static Status ReleaseCommand(Handle handle) { return Registry::Get().Release<Command>(handle); }
   std::string GetCommandText() const { return text_; }
   void SetCommandText(std::string text);
-  std::int32_t GetCommandTimeout() const { return limits_->seconds; }
+  std::int32_t GetCommandTimeout() const { return timeout_; }
   void SetCommandTimeout(std::int32_t seconds);  // 0: no limit
   std::int32_t GetCommandType() const { return type_; }
   void SetCommandType(std::int32_t type);
@@ -47,7 +47,8 @@ class Command {
   std::shared_ptr<Transaction> transaction_;
   std::string text_;
   std::int32_t type_ = 1;
-  const std::shared_ptr<Limits> limits_ = std::make_shared<Limits>(30);
+  std::int32_t timeout_ = 30;  // seconds
+  const std::shared_ptr<Limits> limits_ = std::make_shared<Limits>(std::chrono::seconds(timeout_));
   const std::shared_ptr<ParameterCollection> parameters_ = std::make_shared<ParameterCollection>();
   std::shared_ptr<Statement> statement_;  // kept for the next execution
 };

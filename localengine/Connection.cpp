@@ -41,7 +41,7 @@ void Connection::SetConnectionString(std::string text) {
     throw Exception("The connection string can't change while the connection is open.");
   settings_ = ParseConnectionString(text);
   connectionString_ = std::move(text);
-  limits_.seconds = settings_.timeout;
+  limits_.time = std::chrono::seconds(settings_.timeout);
 }
 
 void Connection::OpenConnection() {

@@ -5,7 +5,8 @@
 #include <thread>
 #include <utility>
 
-#include "foundation/Exceptions.h"
+#include "dataaccess/parser/SQLParser.h"
+#include "foundation/Text.h"
 
 namespace vornask::local_engine {
 namespace {
@@ -18,6 +19,25 @@ constexpr const char* kCancelled = "Operation cancelled.";
 // SQLite reads text up to its first zero character, so the rest would be lost unnoticed.
 void RefuseZeroCharacter(const std::string& text) {
   if (text.find('\0') != std::string::npos) throw Exception("The text holds a zero character.");
+}
+
+// SQLite counts the rows that the last such statement changed, whatever ran after it.
+bool IsRowChange(const std::string& sql) {
+  TSQLParser parser(sql);
+  parser.SkipComments = true;
+  int depth = 0;
+  bool first = true;
+  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
+    if (code == lxLeftParen) ++depth;
+    if (code == lxRightParen) --depth;
+    if (depth > 0) continue;
+    if (code == lxINSERT || code == lxUPDATE || code == lxDELETE) return true;
+    if (code == lxIdent && SameTextAscii(parser.GetText(), "REPLACE")) return true;
+    // Any first word but WITH decides; the names of its tables come before the statement's own.
+    if ((first && code != lxWITH) || code == lxSELECT) return false;
+    first = false;
+  }
+  return false;
 }
 
 }  // namespace
@@ -47,7 +67,7 @@ Database::Database(const std::string& address) {
 bool Database::MustStop() {
   if (!running_) return false;
   if (running_->cancelled) return true;
-  const std::chrono::seconds limit(running_->seconds);
+  const std::chrono::milliseconds limit = running_->time;
   if (limit.count() <= 0) return false;
   const auto now = std::chrono::steady_clock::now();
   if (!deadline_) deadline_ = now + limit;  // only slow steps ever read the clock
@@ -55,14 +75,14 @@ bool Database::MustStop() {
 }
 
 bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
-  if (limits.cancelled) throw Exception(kCancelled);
+  if (limits.cancelled) throw Interrupted(kCancelled);
   running_ = &limits;
   deadline_.reset();
   const int result = sqlite3_step(statement);
   running_ = nullptr;
   if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
   if (result == SQLITE_INTERRUPT)
-    throw Exception(limits.cancelled ? kCancelled : "Timeout expired.");
+    throw Interrupted(limits.cancelled ? kCancelled : "Timeout expired.");
   Fail();
 }
 
@@ -84,6 +104,7 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
   Compiled second;
   if (!compile(rest, second, rest) || second)
     throw Exception("Only one statement can run at a time.");
+  changesRows_ = !ReadOnly() && IsRowChange(sql);
 }
 
 std::string_view Statement::ParameterName(int index) const {

@@ -16,16 +16,23 @@
 #include <vector>
 
 #include "Value.h"
+#include "foundation/Exceptions.h"
 
 namespace vornask::local_engine {
 
 // How long one call into SQLite may take, and whether it shall end now. The one thing here that
 // another thread may change while a statement runs.
 struct Limits {
-  explicit Limits(std::int32_t limit = 0) : seconds(limit) {}
+  explicit Limits(std::chrono::milliseconds limit = {}) : time(limit) {}
 
-  std::atomic<std::int32_t> seconds;  // 0: no limit
+  std::atomic<std::chrono::milliseconds> time;  // 0: no limit
   std::atomic<bool> cancelled{false};
+};
+
+// A statement that its limits ended.
+class Interrupted : public Exception {
+ public:
+  using Exception::Exception;
 };
 
 class Database {
@@ -68,10 +75,10 @@ class Statement {
   int ParameterCount() const { return sqlite3_bind_parameter_count(Get()); }
   std::string_view ParameterName(int index) const;  // from 1; "name", or "?"
   void Bind(int index, const Cell& value);
-  void ClearBindings() { sqlite3_clear_bindings(Get()); }
 
   int ColumnCount() const { return sqlite3_column_count(Get()); }
   bool ReadOnly() const { return sqlite3_stmt_readonly(Get()) != 0; }
+  bool ChangesRows() const { return changesRows_; }  // INSERT, UPDATE, DELETE or REPLACE
 
   // The next row, or no cells at the end; then Reset() before it runs again. The cells live until
   // the next call.
@@ -88,6 +95,7 @@ class Statement {
 
   std::shared_ptr<Database> database_;
   Compiled statement_;
+  bool changesRows_;
   std::vector<Cell> row_;
 };
 

@@ -11,6 +11,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <exception>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -25,7 +26,8 @@ struct Fault {
   std::int32_t number = 0;
 };
 
-struct BadHandle {};  // thrown, and answered as that status
+// Thrown, and answered as that status.
+struct BadHandle : std::exception {};
 
 // Replaces all rules; an empty text removes them. False, and no rule at all, for a malformed text.
 bool SetFaults(std::string_view rules);

@@ -27,7 +27,7 @@ class RowSource {
   virtual std::int32_t RecordsAffected() const { return -1; }
 };
 
-// A statement's columns without its rows: nothing runs.
+// A statement's columns without its rows.
 class StatementDescription : public RowSource {
  public:
   StatementDescription(std::shared_ptr<Statement> statement, std::shared_ptr<const Limits> limits)
@@ -58,8 +58,5 @@ class StatementRows : public StatementDescription {
   bool ended_ = false;
   std::int32_t recordsAffected_ = -1;
 };
-
-// Whether the statement is an INSERT, UPDATE, DELETE or REPLACE, also behind a WITH clause.
-bool ChangesRows(std::string_view sql);
 
 }  // namespace vornask::local_engine

@@ -114,7 +114,7 @@ std::shared_ptr<DataTable> ReadSchema(const std::shared_ptr<Database>& database,
   const auto statement = std::make_shared<Statement>(database, sql);
   for (std::size_t i = 0; i < restrictions.size(); ++i)
     statement->Bind(static_cast<int>(i) + 1, std::string_view(restrictions[i]));
-  StatementRows rows(statement, std::make_shared<Limits>(limits.seconds.load()));
+  StatementRows rows(statement, std::make_shared<Limits>(limits.time));
   return std::make_shared<DataTable>(rows);
 }
 

@@ -132,6 +132,9 @@ TEST_F(EngineTest, CallsMeetOrderedFaults) {
   ASSERT_TRUE(engine.Faults("CreateFactory:fail=no licence"));
   EXPECT_EQ(engine.CreateFactory(&message), nullptr);
   EXPECT_EQ(Text(message), "no licence");
+  ASSERT_TRUE(engine.Faults("CreateFactory:badhandle"));
+  EXPECT_EQ(engine.CreateFactory(&message), nullptr);
+  Text(message);
 
   Handle text = nullptr;
   std::int32_t length = 0;

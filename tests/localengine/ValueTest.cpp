@@ -100,7 +100,30 @@ TEST_F(ValueTest, AnExpressionTakesTheTypeOfItsFirstValues) {
     EXPECT_EQ(SchemaNumber(Describe(Query(sql)), u"ProviderType"), type) << sql;
 }
 
-TEST_F(ValueTest, ADescriptionRunsNothing) {
+TEST_F(ValueTest, AnExpressionHasItsTypeBeforeParametersAreBound) {
+  Run("CREATE TABLE t (id INTEGER PRIMARY KEY, price DECIMAL(9, 2), name TEXT)");
+  Run("INSERT INTO t VALUES (1, 10, 'a'), (2, 2.5, 'b')");
+  struct {
+    const char* sql;
+    std::int32_t type;
+  } constexpr kCases[] = {
+      {"SELECT price * 2 FROM t WHERE id = :id", 8},
+      {"SELECT id + 1 FROM t WHERE id > 1 ORDER BY id LIMIT :count", 12},
+      {"SELECT count(*) FROM t WHERE name = :name", 12},
+      {"SELECT max(id) FROM (SELECT id FROM t LIMIT 1) WHERE id = :id -- WHERE", 12},
+      {"SELECT :a + 1", 16},
+  };
+  for (const auto& [sql, type] : kCases) {
+    const Handle command = Command(sql);
+    Handle reader = nullptr;
+    constexpr std::int32_t kSchemaOnly = 2;
+    ASSERT_EQ(Engine().ExecuteCommandReader2(command, kSchemaOnly, &reader), 0) << Error(command);
+    Keep(reader, Engine().ReleaseDataReader);
+    EXPECT_EQ(SchemaNumber(Describe(reader), u"ProviderType"), type) << sql;
+  }
+}
+
+TEST_F(ValueTest, ADescriptionChangesNothing) {
   Run("CREATE TABLE t (id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, note TEXT)");
   const Handle command = Command("INSERT INTO t (name) VALUES (:name) RETURNING *, id + 1");
   constexpr std::int32_t kSchemaAndKeys = 6;
