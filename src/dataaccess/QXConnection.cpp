@@ -5,10 +5,10 @@
 
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXConnectionPool.h"
-#include "dataaccess/QXRecordSet.h"
 #include "dataaccess/QXTransaction.h"
 #include "dataaccess/SQLInfo.h"
 #include "foundation/Exceptions.h"
+#include "typemap/converters/MapRules.h"
 
 namespace vornask {
 
@@ -146,16 +146,6 @@ void TQXConnection::ExecuteSQL(std::string_view text) {
   command->SetConnection(this);
   command->SetSQL(text);
   command->Execute();
-}
-
-std::unique_ptr<TQXRecordSet> TQXConnection::OpenSQL(std::string_view text) {
-  std::unique_ptr<TQXRecordSet> records = CreateRecordSet();
-  records->SetConnection(this);
-  records->SetSQL(text);
-  records->SetProp(prFetchAllOnExecute, true);
-  records->Open();
-  if (records->GetRecordCount() == 0) return nullptr;
-  return records;
 }
 
 }  // namespace vornask
