@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 #include <string_view>
 
 #include "foundation/FormatSettings.h"
@@ -56,16 +55,17 @@ struct TConvertInfo {
 
   TVariant Target;                // left as it was when the conversion fails
   std::int32_t TargetOffset = 0;  // how much of a text or of bytes in Target stays in front
-  // Room for text (characters) or bytes, TargetOffset included, or a decimal's precision.
-  std::int32_t TargetLength = std::numeric_limits<std::int32_t>::max();
-  std::int32_t TargetScale = 0;  // decimal places of a decimal
+  // Room for text (characters) or bytes, TargetOffset included, or a decimal's precision; -1 for no
+  // limit, as for its places.
+  std::int32_t TargetLength = -1;
+  std::int32_t TargetScale = -1;
 
   // Stores the nearest value that fits: a cut text, a clamped number. The status tells all the
   // same.
   bool AllowTruncation = false;
 
   std::string_view Format;  // of dates and times; empty: the default one
-  TFormatSettings FormatSettings = DefaultFormatSettings;
+  const TFormatSettings* FormatSettings = &DefaultFormatSettings;
 };
 
 using TConvertProc = TConvertStatus (*)(TConvertInfo&);

@@ -19,8 +19,6 @@ bool SameKey(const TFetchConverter& a, const TFetchConverter& b) {
 
 }  // namespace
 
-TConverterManager::TConverterManager() = default;
-
 void TConverterManager::AddFetchConverter(const TFetchConverter& converter) {
   if (std::ranges::any_of(fetchConverters_,
                           [&](const TFetchConverter& other) { return SameKey(converter, other); }))

@@ -19,13 +19,21 @@ namespace vornask {
 
 struct TFetchConverter {
   std::uint16_t DBType = 0;
-  TDBBounds DBBounds;
+  TDBBounds DBBounds{};
   TDataType DataType = dkUnknown;       // wanted by a rule
   TDataType FetchDataType = dkUnknown;  // read from the provider
 };
 
 // The length or scale of the target field, computed from the source field's.
 using TCalcSizeProc = std::int32_t (*)(std::int32_t);
+
+struct TSizeConverters {
+  static std::int32_t SameSize(std::int32_t size) { return size; }
+  static std::int32_t DoubleSize(std::int32_t size) { return size * 2; }
+  static std::int32_t HalfSize(std::int32_t size) { return size / 2; }
+  static std::int32_t ZeroSize(std::int32_t) { return 0; }
+  static std::int32_t GuidTextSize(std::int32_t) { return 38; }
+};
 
 struct TOnDemandConverter {
   TDataType SourceType = dkUnknown;

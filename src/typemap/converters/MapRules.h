@@ -17,15 +17,15 @@ class TConverterManager;
 
 // Selects fields by name, by database type within bounds, or by both, and says what they become.
 struct TQXMapRule {
-  std::string FieldName;     // empty: any field
+  std::string FieldName{};   // empty: any field
   std::uint16_t DBType = 0;  // 0: any type, for a rule that names a field
-  TDBBounds DBBounds;
+  TDBBounds DBBounds{};
 
   TDataType DataType = dkUnknown;
   std::int32_t FieldLength = -1;  // -1: follows from the column, as for the scale
   std::int32_t FieldScale = -1;
   bool AllowTruncation = false;  // a failed conversion keeps the nearest value and isn't reported
-  std::string Format;            // for dates and times
+  std::string Format{};          // for dates and times
 
   bool Matches(std::uint16_t dbType, std::int32_t length, std::int32_t scale) const {
     return DBType == dbType && DBBounds.Fit(length, scale);

@@ -1,0 +1,16 @@
+// The converters between the internal data types, each named after its pair: Int32ToWideString. All
+// are one template over the two types; DataConverters.def lists them.
+#pragma once
+
+#include "typemap/Convert.h"
+#include "typemap/DataTypes.h"
+
+namespace vornask {
+
+struct TDataConverters {
+#define CONVERTER(name, source, target) static TConvertStatus name(TConvertInfo& info);
+#include "typemap/converters/DataConverters.def"
+#undef CONVERTER
+};
+
+}  // namespace vornask

@@ -1,0 +1,94 @@
+#include "typemap/converters/Texts.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "foundation/Guid.h"
+#include "foundation/Hex.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+constexpr std::string_view kZeroGuid = "{00000000-0000-0000-0000-000000000000}";
+constexpr std::size_t kGuidSize = 16;
+
+// How much of the value makes up its first `count` characters or bytes.
+std::size_t SizeOf(const std::string& text, std::size_t count) {
+  return TruncateUtf8(text, count).size();
+}
+std::size_t SizeOf(const std::u16string& text, std::size_t count) {
+  return TruncateUtf16(text, count).size();
+}
+std::size_t SizeOf(const TBytes& bytes, std::size_t count) { return std::min(bytes.size(), count); }
+
+template <class T>
+TConvertStatus StoreCut(TConvertInfo& info, T value, TConvertStatus truncated) {
+  TConvertStatus status = TConvertStatus::csSuccess;
+  const std::int32_t offset = std::max(info.TargetOffset, 0);
+  if (info.TargetLength >= 0) {
+    const auto room = static_cast<std::size_t>(std::max(info.TargetLength - offset, 0));
+    const std::size_t size = SizeOf(value, room);
+    if (size < value.size()) {
+      if (!info.AllowTruncation) return truncated;
+      value.resize(size);
+      status = truncated;
+    }
+  }
+  if (const T* old = info.Target.GetIf<T>(); old && offset > 0)
+    value.insert(
+        value.begin(), old->begin(),
+        old->begin() + static_cast<std::ptrdiff_t>(SizeOf(*old, static_cast<std::size_t>(offset))));
+  info.Target = std::move(value);
+  return status;
+}
+
+}  // namespace
+
+TConvertStatus Store(TConvertInfo& info, std::string text) {
+  return StoreCut(info, std::move(text), TConvertStatus::csStringTruncated);
+}
+TConvertStatus Store(TConvertInfo& info, std::u16string text) {
+  return StoreCut(info, std::move(text), TConvertStatus::csStringTruncated);
+}
+TConvertStatus Store(TConvertInfo& info, TBytes bytes) {
+  return StoreCut(info, std::move(bytes), TConvertStatus::csBinaryTruncated);
+}
+
+TConvertStatus CheckNumberText(std::string_view text, const TConvertInfo& info) {
+  const std::int32_t room = info.TargetLength - std::max(info.TargetOffset, 0);
+  if (info.TargetLength < 0 || std::cmp_less_equal(text.size(), room))
+    return TConvertStatus::csSuccess;
+  const std::size_t point = text.find('.');
+  return point != std::string_view::npos && std::cmp_less_equal(point, room)
+             ? TConvertStatus::csFractionTruncated
+             : TConvertStatus::csValueOverflow;
+}
+
+TConverted<std::string> ToGuidText(std::string_view text) {
+  std::string guid(Trim(text));
+  if (!guid.starts_with('{')) guid.insert(0, "{");
+  if (!guid.ends_with('}')) guid += '}';
+  TGUID value;
+  if (!TryStrToGUID(guid, value))
+    return {std::string(kZeroGuid), TConvertStatus::csInvalidGUIDValue};
+  return {guid};
+}
+
+TConverted<std::string> ToGuidText(std::span<const std::uint8_t> bytes) {
+  if (bytes.size() != kGuidSize)
+    return {std::string(kZeroGuid), TConvertStatus::csInvalidGUIDValue};
+  std::string text = BinToHex(bytes);
+  for (const std::size_t dash : {8, 13, 18, 23}) text.insert(dash, "-");
+  return {"{" + text + "}"};
+}
+
+TBytes GuidTextToBytes(std::string_view text) {
+  std::string digits(text);
+  std::erase_if(digits, [](char c) { return c == '{' || c == '}' || c == '-'; });
+  TBytes bytes(kGuidSize);
+  HexToBin(digits, bytes);
+  return bytes;
+}
+
+}  // namespace vornask

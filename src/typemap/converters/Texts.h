@@ -1,0 +1,29 @@
+// Storing texts and byte strings, which may be too long for their target, and the text of GUIDs.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "typemap/converters/Converted.h"
+
+namespace vornask {
+
+// Puts the value into info.Target behind the part of it that TargetOffset keeps. What exceeds
+// TargetLength is cut between whole characters if truncation is allowed, and else nothing is
+// stored: csStringTruncated, csBinaryTruncated.
+TConvertStatus Store(TConvertInfo& info, std::string text);
+TConvertStatus Store(TConvertInfo& info, std::u16string text);
+TConvertStatus Store(TConvertInfo& info, TBytes bytes);
+
+// How the text of a number fits: csFractionTruncated when only decimal places must go,
+// csValueOverflow when more must.
+TConvertStatus CheckNumberText(std::string_view text, const TConvertInfo& info);
+
+// A GUID in its 38 characters, whatever braces and outer blanks it came with.
+TConverted<std::string> ToGuidText(std::string_view text);
+TConverted<std::string> ToGuidText(std::span<const std::uint8_t> bytes);
+// The 16 bytes in the order of the text, as far as it has them.
+TBytes GuidTextToBytes(std::string_view text);
+
+}  // namespace vornask
