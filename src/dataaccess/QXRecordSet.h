@@ -1,25 +1,38 @@
 // The rows that a command returns, held in memory. The record set owns its command, describes the
 // result's columns, pulls rows from the provider a block at a time into records and walks over
-// them. Life: construct, SetConnection, SetSQL, options; Prepare; ExecCommand for each set of
-// parameters; Open, which runs the statement and fetches; GetNextRecord until GetEOF; Close. The
-// final class closes itself in its own destructor.
+// them. Mapping rules can give a column another data type; its values are then converted when they
+// are read or written.
+//
+// Life: construct, SetConnection, SetSQL, options; Prepare; ExecCommand for each set of parameters;
+// Open, which runs the statement and fetches; GetNextRecord until GetEOF; Close. The final class
+// closes itself in its own destructor.
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "dataaccess/Options.h"
 #include "dataaccess/QXCommand.h"
+#include "dataaccess/QXEncryptor.h"
 #include "dataaccess/QXFieldDesc.h"
+#include "dataaccess/QXTablesInfo.h"
 #include "memdata/MemData.h"
 #include "typemap/converters/MapRules.h"
 
 namespace vornask {
 
+struct TFetchConverter;
+
 class TQXRecordSet : public TMemData {
  public:
-  explicit TQXRecordSet(std::unique_ptr<TQXCommand> command);
+  using TFieldList = std::vector<TQXFieldDesc*>;
+
+  // Command and rules are of the provider's classes.
+  TQXRecordSet(std::unique_ptr<TQXCommand> command, std::unique_ptr<TQXMapRules> mapRules);
   ~TQXRecordSet() override;
 
   TQXCommand& GetCommand() const { return *command_; }
@@ -30,34 +43,112 @@ class TQXRecordSet : public TMemData {
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;
 
+  void Prepare() override;
+  void Unprepare() override;
   // Runs the command for `iterations` sets of parameters, without fetching.
   virtual void ExecCommand(std::int32_t iterations = 1, std::int32_t offset = 0);
   bool CommandIsCursor() const { return command_->GetCommandType() == TCommandType::ctCursor; }
 
-  void FetchAll();
+  // The next block of rows; false when there are none left.
   bool Fetch(bool fetchBack = false) override;
+  void FetchAll();
+  bool IsFetched() const;                          // there is nothing more to fetch
   void CancelOpening() { cancelOpening_ = true; }  // makes the next fetch fail
+  void GetPriorRecord() override;
 
+  // Values as the mapping rules have them. What a rule can't convert throws EDataMappingError.
+  TVariant GetField(const TFieldDesc& field, TRecord record) const override;
+  void PutField(const TFieldDesc& field, TRecord record, const TVariant& value) override;
+
+  // The record set's own rules; those of the connection come after them.
   TQXMapRules& GetMapRules() { return *mapRules_; }
   TQXFieldDesc& Field(int index) const { return static_cast<TQXFieldDesc&>(GetFields()[index]); }
+  static std::string GetDataTypeName(const TQXFieldDesc& field);  // of the database type
+
+  // For statements that change the rows: the table that they change (the one of option
+  // prUpdatingTable, or the first), its key fields and the fields that can be written, or with
+  // `forRefresh` read again.
+  const TQXTableInfo* GetUpdatingTableInfo();
+  TFieldList GetKeyFieldDescs();
+  TFieldList GetDataFieldDescs(bool forRefresh = false);
+  // Which fields of a record were written, while option prTrackChangedFields is on.
+  bool GetFieldChanged(const TFieldDesc& field, TRecord record) const;
+  void SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const;
+
+  std::function<void(bool success)> AfterExecuteHook;
+  std::function<bool()> FetchCancelHook;  // asked before each block; true ends the fetching
+  std::function<void()> AfterFetchHook;
+
+  // Decrypts the fields of option prEncryptedFields as they are fetched.
+  std::shared_ptr<TQXEncryptor> Encryptor;
 
  protected:
   // What the provider supplies: the description of the columns (TData::CreateFieldDescs) and rows.
-  // Writes up to FetchRows() records through NewRecord() and sets the command's cursor state to
-  // csFetched at the end of the result. Answers how many it wrote.
+  // Fills the block from its first record on, answers how many records it filled, and sets the
+  // command's cursor state to csFetched at the end of the result.
   virtual std::int32_t InternalFetch(TFetchBlock& block, bool fetchBack) = 0;
 
-  std::int32_t FetchRows() const { return fetchRows_; }
+  // For the provider's description of a column: how it must be fetched for the mapping rule that
+  // applies to it; null without one.
+  const TFetchConverter* GetMapFetchConverter(std::string_view fieldName, std::uint16_t dbType,
+                                              std::int32_t dbLength, std::int32_t dbScale) const;
+  TQXTablesInfo& GetTablesInfo() { return tablesInfo_; }
   bool LongTextAsString() const { return longTextAsString_; }
   bool InlineLongValues() const { return inlineLongValues_; }
 
+  std::unique_ptr<TFieldDesc> CreateFieldDesc() const override;
+  void InternalPrepare() override { command_->Prepare(); }
+  void InternalUnprepare() override { command_->Unprepare(); }
+  void InternalOpen(bool disableInitFields) override;
+  void InternalInitFieldDescs() override;
+  void InitFields() override;
+  bool NeedConvertEOL() const override { return convertEOL_; }
+
  private:
+  struct TFlagOption;
+  static const TFlagOption kFlagOptions[];
+
+  void Execute(bool disableInitFields);
+  bool FetchBlock(bool fetchBack);
+  bool IsFetchCanceled();
+
+  TQXMapRules::RulePtr FindMapRule(std::string_view fieldName, std::uint16_t dbType,
+                                   std::int32_t dbLength, std::int32_t dbScale) const;
+  void ApplyMapRule(TQXFieldDesc& field) const;
+  TVariant Convert(const TQXFieldDesc& field, TVariant value, bool toField) const;
+
+  // Names separated by ";" or ",", as the dialect writes them, without quotes.
+  std::vector<std::string> SplitNames(std::string_view names) const;
+
+  bool IsEncryptedFieldName(std::string_view name) const;
+  void FindEncryptedFields();
+  void DecryptRecord(TRecord record) const;
+
   std::unique_ptr<TQXCommand> command_;
   std::unique_ptr<TQXMapRules> mapRules_;
+  TQXTablesInfo tablesInfo_;
+  TFieldList encryptedFields_;
+  std::uint32_t changedOffset_ = 0;  // of the change marks in a record; 0 without them
+
+  // Options
   std::int32_t fetchRows_ = 25;
+  std::int32_t fieldOrigins_ = 0;
+  std::string keyFieldNames_;
+  std::string updatingTable_;
+  std::string encryptedFieldNames_;
+  bool uniDirectional_ = false;
   bool fetchAllOnExecute_ = false;
+  bool lockFetchAll_ = false;
   bool longTextAsString_ = true;
   bool inlineLongValues_ = true;
+  bool resolveFieldTables_ = false;
+  bool alwaysReportColumnsInfo_ = false;
+  bool refreshAllTables_ = false;
+  bool refreshAllKeys_ = false;
+  bool readOnlyOtherTables_ = false;
+  bool trackChangedFields_ = false;
+
+  bool convertEOL_ = false;  // as the connection has it
   bool cancelOpening_ = false;
 };
 

@@ -30,6 +30,13 @@ inline constexpr std::string_view soperationnotsupported =
     "Operation is not supported by the database";
 inline constexpr std::string_view smaxconnectionsreached = "Maximum connections reached in pool";
 
+// Record sets
+inline constexpr std::string_view sopeningcanceled =
+    "Query opening was canceled during data fetching";
+inline constexpr std::string_view swrongupdatingtable =
+    "Wrong UpdatingTable value - table %s is unknown";
+inline constexpr std::string_view scannotencrypttype = "Data type can't be encrypted: %s";
+
 inline constexpr std::string_view slistindexerror = "List index (%d) out of bounds";
 
 }  // namespace vornask::daconsts

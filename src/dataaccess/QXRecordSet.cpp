@@ -1,0 +1,251 @@
+#include "dataaccess/QXRecordSet.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "dataaccess/QXConnection.h"
+#include "dataaccess/SQLInfo.h"
+#include "dataaccess/daconsts.h"
+#include "foundation/Exceptions.h"
+#include "foundation/Messages.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+
+// Options that are a flag and nothing else.
+struct TQXRecordSet::TFlagOption {
+  TOption Code;
+  bool TQXRecordSet::*Flag;
+};
+
+constexpr TQXRecordSet::TFlagOption TQXRecordSet::kFlagOptions[] = {
+    {prLongTextAsString, &TQXRecordSet::longTextAsString_},
+    {prInlineLongValues, &TQXRecordSet::inlineLongValues_},
+    {prRefreshAllTables, &TQXRecordSet::refreshAllTables_},
+    {prLockFetchAll, &TQXRecordSet::lockFetchAll_},
+    {prResolveFieldTables, &TQXRecordSet::resolveFieldTables_},
+    {prAlwaysReportColumnsInfo, &TQXRecordSet::alwaysReportColumnsInfo_},
+    {prRefreshAllKeys, &TQXRecordSet::refreshAllKeys_},
+    {prReadOnlyOtherTables, &TQXRecordSet::readOnlyOtherTables_},
+    {prTrackChangedFields, &TQXRecordSet::trackChangedFields_},
+};
+
+TQXRecordSet::TQXRecordSet(std::unique_ptr<TQXCommand> command,
+                           std::unique_ptr<TQXMapRules> mapRules)
+    : command_(std::move(command)), mapRules_(std::move(mapRules)) {}
+
+TQXRecordSet::~TQXRecordSet() = default;
+
+void TQXRecordSet::SetProp(TOption code, const TVariant& value) {
+  for (const TFlagOption& option : kFlagOptions)
+    if (option.Code == code) {
+      this->*option.Flag = value.ToBool();
+      return;
+    }
+  switch (code) {
+    case prUniDirectional:
+      uniDirectional_ = value.ToBool();
+      if (uniDirectional_) fetchAllOnExecute_ = false;
+      break;
+    case prFetchAllOnExecute:
+      if (!lockFetchAll_) fetchAllOnExecute_ = value.ToBool() && !uniDirectional_;
+      break;
+    case prFetchRows: {
+      const std::int32_t rows = value.ToInt32();
+      Assert(rows >= 1 && rows <= std::numeric_limits<std::uint16_t>::max(),
+             "FetchRows must be between 1 and 65535");
+      fetchRows_ = rows;
+      break;
+    }
+    case prFieldOrigins:
+      fieldOrigins_ = value.ToInt32();
+      break;
+    case prEncryptedFields:
+      encryptedFieldNames_ = value.ToText();
+      break;
+    case prKeyFields:
+      keyFieldNames_ = value.ToText();
+      break;
+    case prUpdatingTable:
+      updatingTable_ = value.ToText();
+      if (GetActive()) GetUpdatingTableInfo();  // throws for an unknown table
+      break;
+    default:
+      AssertionFailed(std::to_string(code));
+  }
+}
+
+TVariant TQXRecordSet::GetProp(TOption code) const {
+  for (const TFlagOption& option : kFlagOptions)
+    if (option.Code == code) return this->*option.Flag;
+  switch (code) {
+    case prFetchAllOnExecute:
+      return fetchAllOnExecute_;
+    case prFieldOrigins:
+      return fieldOrigins_;
+    case prKeyFields:
+      return keyFieldNames_;
+    default:
+      AssertionFailed(std::to_string(code));
+  }
+}
+
+// ---- Running the command
+
+void TQXRecordSet::Prepare() {
+  if (GetPrepared()) return;
+  TMemData::Prepare();
+  if (!CommandIsCursor()) return;
+  try {
+    InitFieldDescs();
+  } catch (...) {
+    prepared_ = false;
+    InternalUnprepare();
+    throw;
+  }
+}
+
+void TQXRecordSet::Unprepare() {
+  tablesInfo_.Clear();
+  TMemData::Unprepare();
+}
+
+void TQXRecordSet::ExecCommand(std::int32_t iterations, std::int32_t offset) {
+  const TParamDescs& params = command_->GetParams();
+  const bool isSingle = params.Count() == 0 || params[0].GetArraySize() <= 1;
+  if (iterations == 1 && offset == 0 && isSingle) {
+    command_->SetProp(prBatchIters, 1);
+    command_->SetProp(prBatchOffset, 0);
+    command_->Execute();
+  } else {
+    command_->ExecuteBatch(iterations, offset);
+  }
+  cancelOpening_ = false;
+}
+
+void TQXRecordSet::InternalOpen(bool disableInitFields) {
+  cancelOpening_ = false;
+  convertEOL_ = GetConnection() && GetConnection()->GetProp(prConvertEOL).ToBool();
+  try {
+    Execute(disableInitFields);
+  } catch (...) {
+    if (!GetPrepared()) InternalUnprepare();
+    if (command_->GetCursorState() > TCursorState::csExecuting)
+      command_->SetCursorState(GetPrepared() ? TCursorState::csPrepared : TCursorState::csInactive);
+    throw;
+  }
+}
+
+void TQXRecordSet::Execute(bool disableInitFields) {
+  ExecCommand();
+  const bool areFieldsKnown = GetPrepared() && GetFields().Count() > 0;
+  if (!disableInitFields && !areFieldsKnown) InitFieldDescs();
+  try {
+    fetchAllOnExecute_ ? FetchAll() : static_cast<void>(Fetch());
+  } catch (...) {
+    if (AfterExecuteHook) AfterExecuteHook(false);
+    throw;
+  }
+  if (AfterExecuteHook) AfterExecuteHook(true);
+}
+
+// ---- Fetching
+
+bool TQXRecordSet::IsFetched() const {
+  const TCursorState state = command_->GetCursorState();
+  return state == TCursorState::csInactive || state == TCursorState::csFetched;
+}
+
+void TQXRecordSet::FetchAll() {
+  while (Fetch()) {
+  }
+}
+
+bool TQXRecordSet::Fetch(bool fetchBack) {
+  if (IsFetched() || IsFetchCanceled()) return false;
+  bool found = false;
+  try {
+    found = FetchBlock(fetchBack);
+  } catch (...) {
+    if (AfterFetchHook) AfterFetchHook();
+    throw;
+  }
+  if (AfterFetchHook) AfterFetchHook();
+  if (IsFetched() && !GetPrepared()) {
+    // Nobody will run the statement again, so the provider's side of it can go.
+    const TCommandType type = command_->GetCommandType();
+    InternalUnprepare();
+    command_->SetCommandType(type);
+  }
+  return found;
+}
+
+bool TQXRecordSet::IsFetchCanceled() {
+  if (cancelOpening_) throw Exception(daconsts::sopeningcanceled);
+  if (!FetchCancelHook || !FetchCancelHook()) return false;
+  if (command_->GetCursorState() >= TCursorState::csFetching)
+    command_->SetCursorState(TCursorState::csFetched);
+  return true;
+}
+
+bool TQXRecordSet::FetchBlock(bool fetchBack) {
+  if (command_->GetCursorState() < TCursorState::csFetching)
+    command_->SetCursorState(TCursorState::csFetching);
+  if (uniDirectional_) DropFetchedRecords();
+  TFetchBlock block(Store(), fetchRows_);
+  const std::int32_t count = InternalFetch(block, fetchBack);
+  for (std::int32_t i = 0; i < count && !encryptedFields_.empty(); ++i) DecryptRecord(block[i]);
+  LinkFetchedBlock(block, count, fetchBack);
+  return count > 0;
+}
+
+void TQXRecordSet::GetPriorRecord() { uniDirectional_ ? SetToBegin() : TMemData::GetPriorRecord(); }
+
+// ---- The table that is changed, and its fields
+
+std::vector<std::string> TQXRecordSet::SplitNames(std::string_view names) const {
+  std::vector<std::string> result;
+  while (!names.empty()) {
+    const std::size_t end = std::min(names.find_first_of(";,"), names.size());
+    const std::string_view name = Trim(names.substr(0, end));
+    if (!name.empty()) result.push_back(command_->GetSQLInfo().NormalizeName(name, false, true));
+    names.remove_prefix(std::min(end + 1, names.size()));
+  }
+  return result;
+}
+
+const TQXTableInfo* TQXRecordSet::GetUpdatingTableInfo() {
+  const std::string name = command_->GetSQLInfo().NormalizeName(updatingTable_);
+  if (name.empty()) return tablesInfo_.GetCount() > 0 ? &tablesInfo_.GetItem(0) : nullptr;
+  if (tablesInfo_.GetCount() == 0) return &tablesInfo_.Add(name);
+  int index = tablesInfo_.IndexOfName(name);
+  if (index < 0) index = tablesInfo_.IndexOfAlias(name);
+  if (index < 0) throw Exception(Format(daconsts::swrongupdatingtable, name));
+  return &tablesInfo_.GetItem(index);
+}
+
+TQXRecordSet::TFieldList TQXRecordSet::GetKeyFieldDescs() {
+  TFieldList fields;
+  for (const std::string& name : SplitNames(keyFieldNames_))
+    fields.push_back(&static_cast<TQXFieldDesc&>(FieldByName(name)));
+  if (!fields.empty()) return fields;
+  const TQXTableInfo* table = GetUpdatingTableInfo();
+  for (int i = 0; table && i < GetFields().Count(); ++i)
+    if (Field(i).IsKey && Field(i).TableInfo == table) fields.push_back(&Field(i));
+  return fields;
+}
+
+TQXRecordSet::TFieldList TQXRecordSet::GetDataFieldDescs(bool forRefresh) {
+  const TQXTableInfo* table = GetUpdatingTableInfo();
+  TFieldList fields;
+  for (int i = 0; i < GetFields().Count(); ++i) {
+    TQXFieldDesc& field = Field(i);
+    const bool isOfTable = table && field.TableInfo == table;
+    if (field.FieldDescKind == TFieldDescKind::fdkData && !field.ReadOnly &&
+        (forRefresh || isOfTable))
+      fields.push_back(&field);
+  }
+  return fields;
+}
+
+}  // namespace vornask
