@@ -16,7 +16,7 @@ using std::chrono::year_month_day;
 
 constexpr std::int64_t kTicksPerSecond = 10'000'000;
 constexpr std::int64_t kTicksPerMinute = 60 * kTicksPerSecond;
-constexpr std::int64_t kTicksPerDay = 24 * 60 * kTicksPerMinute;
+constexpr std::int64_t kTicksPerDay = kTicksPerMinute * 60 * 24;
 constexpr std::int64_t kLastTick = 3'155'378'975'999'999'999;  // the end of the year 9999
 constexpr std::int32_t kWidestZone = 14 * 60;
 

@@ -21,7 +21,7 @@ Handle Registry::Add(const std::type_info* type, std::shared_ptr<void> object) {
   ++live_;
   slot.type = type;
   slot.object = std::move(object);
-  return reinterpret_cast<Handle>(std::uintptr_t{slot.generation} << 32 | index);
+  return reinterpret_cast<Handle>(std::uintptr_t{slot.generation} << 32 | index);  // NOLINT
 }
 
 Status Registry::Release(const std::type_info* type, Handle handle) {

@@ -169,7 +169,7 @@ std::string ToGuid(const Cell& cell) {
   std::string_view digits = Trim(*text);
   if (digits.starts_with('{') && digits.ends_with('}'))
     digits = digits.substr(1, digits.size() - 2);
-  const std::string guid = LowerAscii(digits);
+  std::string guid = LowerAscii(digits);
   constexpr std::string_view kForm = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
   constexpr std::string_view kHex = "0123456789abcdef";
   const bool valid =
