@@ -1,5 +1,6 @@
 #include "engine/EngineCall.h"
 
+#include <cstring>
 #include <limits>
 
 #include "engine/AdoNetErrors.h"
@@ -10,8 +11,9 @@ namespace vornask {
 namespace {
 
 void Append(TBytes& out, const void* data, std::size_t size) {
-  const auto* bytes = static_cast<const std::uint8_t*>(data);
-  out.insert(out.end(), bytes, bytes + size);
+  const std::size_t before = out.size();
+  out.resize(before + size);
+  if (size > 0) std::memcpy(out.data() + before, data, size);
 }
 
 void AppendCount(TBytes& out, std::size_t size) {
