@@ -32,9 +32,9 @@ bool IsGivenAndOther(std::int32_t wanted, std::int32_t actual) {
   return wanted != -1 && wanted != actual;
 }
 
-// A length that a converter must keep to; large objects have none.
+// The length that a converter must keep to: a field of length 0 takes any, as do large objects.
 std::int32_t LengthLimit(TDataType type, std::int32_t length) {
-  return IsBlobDataType(type) ? -1 : length;
+  return length > 0 && !IsBlobDataType(type) ? length : -1;
 }
 
 bool IsEncryptable(TDataType type) {

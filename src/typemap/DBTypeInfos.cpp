@@ -4,6 +4,7 @@
 
 #include "foundation/Messages.h"
 #include "foundation/Text.h"
+#include "typemap/Messages.h"
 
 namespace vornask {
 
@@ -34,17 +35,15 @@ std::optional<EInvalidDBTypeMapping> TDBTypeInfos::CheckTypeMapping(std::uint16_
                                                                     const TDBBounds& bounds,
                                                                     bool noFieldName) const {
   if (dbType == 0) {
-    if (noFieldName) return EInvalidDBTypeMapping("Database type is not defined");
+    if (noFieldName) return EInvalidDBTypeMapping(daconsts::snotdefineddbtype);
     return std::nullopt;
   }
   const TDBTypeInfo* info = FindTypeInfo(dbType);
-  if (!info) return EInvalidDBTypeMapping(Format("Unsupported database type: %s", dbType));
+  if (!info) return EInvalidDBTypeMapping(Format(daconsts::sunsupporteddbtype, dbType));
   if (!info->HasLength && (bounds.LengthMin != -1 || bounds.LengthMax != -1))
-    return EInvalidDBTypeMapping(
-        Format("Length can't be specified for the \"%s\" database type", info->Name));
+    return EInvalidDBTypeMapping(Format(daconsts::sinvaliddblength, info->Name));
   if (!info->HasScale && (bounds.ScaleMin != -1 || bounds.ScaleMax != -1))
-    return EInvalidDBTypeMapping(
-        Format("Scale can't be specified for the \"%s\" database type", info->Name));
+    return EInvalidDBTypeMapping(Format(daconsts::sinvaliddbscale, info->Name));
   return std::nullopt;
 }
 

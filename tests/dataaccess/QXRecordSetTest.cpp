@@ -232,13 +232,16 @@ TEST_F(QXRecordSetTest, ARuleForTheSameTypeChangesNothing) {
 
 TEST_F(QXRecordSetTest, ALongTextWithoutALengthStaysWhole) {
   const std::string text(5000, 'x');
-  records_.Columns = {{"note", kText, dkMemo}};
-  records_.Rows = {{text}};
+  records_.Columns = {{"note", kText, dkMemo}, {"unlimited", kText, dkString}};
+  records_.Rows = {{text, text}};
   records_.GetMapRules().AddRule(
       {.FieldName = "note", .DataType = dkString, .AllowTruncation = true});
+  records_.GetMapRules().AddRule(
+      {.FieldName = "unlimited", .DataType = dkWideString, .AllowTruncation = true});
   records_.Open();
   records_.GetNextRecord();
   EXPECT_EQ(records_.Value(0), TVariant(text));
+  EXPECT_EQ(records_.Value(1).ToText(), text);
 }
 
 TEST_F(QXRecordSetTest, SaysWhichValueCouldNotBeConverted) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "typemap/Messages.h"
+
 namespace vornask {
 namespace {
 
@@ -13,9 +15,7 @@ bool SameKey(const TFetchConverter& a, const TFetchConverter& b) {
   return a.DBType == b.DBType && a.DataType == b.DataType && a.DBBounds == b.DBBounds;
 }
 
-[[noreturn]] void ThrowDuplicate() {
-  throw EDataTypeMappingError("List does not allow duplicates");
-}
+[[noreturn]] void ThrowDuplicate() { throw EDataTypeMappingError(daconsts::sduplicatesnotallowed); }
 
 }  // namespace
 
