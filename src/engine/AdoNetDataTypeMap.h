@@ -31,6 +31,7 @@ TAdoNetConverterManager& AdoNetConverterManager();
 
 class TAdoNetMapRules final : public TQXMapRules {
  public:
+  TAdoNetMapRules() { AdoNetConverterManager(); }  // rules are checked against the engine's types
   const TConverterManager& GetConverterManager() const override { return AdoNetConverterManager(); }
 };
 

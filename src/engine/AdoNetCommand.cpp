@@ -1,0 +1,207 @@
+#include "engine/AdoNetCommand.h"
+
+#include <utility>
+
+#include "engine/AdoNetColumnTypes.h"
+#include "engine/AdoNetConnection.h"
+#include "engine/AdoNetParamDesc.h"
+#include "engine/AdoNetSQLInfo.h"
+#include "engine/AdoNetStatement.h"
+#include "engine/adonetconsts.h"
+#include "foundation/Exceptions.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+TCommandType CommandTypeOf(TParsedSQLType type) {
+  if (type == TParsedSQLType::qtSelect) return TCommandType::ctCursor;
+  return type == TParsedSQLType::qtUnknown ? TCommandType::ctUnknown : TCommandType::ctStatement;
+}
+
+}  // namespace
+
+// ---- The statement
+
+void TAdoNetCommand::SetSQL(std::string_view text) {
+  Unprepare();
+  commandType_ = TCommandType::ctUnknown;
+  TQXCommand::SetSQL(text);
+}
+
+std::string TAdoNetCommand::ParseSQL(std::string_view text) {
+  TAdoNetStatement statement = ParseStatement(text, GetSQLInfo(), paramCheck_);
+  parsedSQLType_ = statement.Kind;
+  commandType_ = CommandTypeOf(statement.Kind);
+  if (paramCheck_) {
+    GetParams().Clear();
+    for (const std::string& name : statement.ParamNames)
+      GetParams().Add(CreateParamDesc()).SetName(name);
+  }
+  return std::move(statement.SQL);
+}
+
+std::unique_ptr<TParamDesc> TAdoNetCommand::CreateParamDesc() const {
+  return std::make_unique<TAdoNetParamDesc>();
+}
+
+std::unique_ptr<TSQLInfo> TAdoNetCommand::CreateSQLInfo() const {
+  return std::make_unique<TAdoNetSQLInfo>();
+}
+
+// ---- The engine command
+
+void TAdoNetCommand::InitEngineCommand() {
+  // Only connections of this provider make commands of this class.
+  const auto* connection = static_cast<const TAdoNetConnection*>(GetConnection());
+  if (!connection) throw Exception(adonetconsts::sconnectionnotdefined);
+  if (Trim(GetSQL()).empty()) throw Exception(adonetconsts::snosqlstatement);
+  auto command = connection->GetEngineConnection().CreateConnectionCommand();
+  command->SetCommandTimeout(commandTimeout_);
+  command->SetCommandType(TAdoNetCommandType::anctText);
+  command->SetCommandText(GetSQL());
+  engineCommand_ = std::move(command);
+}
+
+void TAdoNetCommand::Prepare() {
+  if (GetPrepared()) return;
+  InitEngineCommand();
+  try {
+    engineCommand_->PrepareCommand();
+  } catch (...) {
+    Unprepare();
+    throw;
+  }
+  TQXCommand::Prepare();
+}
+
+void TAdoNetCommand::Unprepare() {
+  dataReader_.reset();
+  engineCommand_.reset();
+  TQXCommand::Unprepare();
+}
+
+void TAdoNetCommand::FreeDataReader() {
+  if (const auto reader = std::exchange(dataReader_, nullptr)) reader->Close();
+}
+
+void TAdoNetCommand::Close() {
+  if (cursorState_ > TCursorState::csPrepared) cursorState_ = TCursorState::csPrepared;
+  FreeDataReader();
+}
+
+std::unique_ptr<TAdoNetDataReader> TAdoNetCommand::ExecuteEngineReader(
+    TAdoNetCommandBehavior behavior) {
+  return std::make_unique<TAdoNetDataReader>(engineCommand_->ExecuteCommandReader2(behavior));
+}
+
+// The engine knows best whether a statement returns rows.
+void TAdoNetCommand::NoteRows() {
+  const bool hasRows = dataReader_->GetEngineReader().GetDataReaderFieldCount() > 0;
+  commandType_ = hasRows ? TCommandType::ctCursor : TCommandType::ctStatement;
+  if (!hasRows && parsedSQLType_ == TParsedSQLType::qtSelect)
+    parsedSQLType_ = TParsedSQLType::qtUnknown;
+}
+
+void TAdoNetCommand::OpenSchemaReader() {
+  if (dataReader_) return;
+  dataReader_ = ExecuteEngineReader(TAdoNetCommandBehavior::ancbSchemaOnly |
+                                    TAdoNetCommandBehavior::ancbKeyInfo);
+  NoteRows();
+}
+
+// ---- Execution
+
+void TAdoNetCommand::Execute() {
+  if (cursorState_ > TCursorState::csPrepared) return;
+  const bool isPrepared = GetPrepared();
+  if (!isPrepared) InitEngineCommand();
+  try {
+    Run();
+  } catch (...) {
+    dataReader_.reset();
+    isPrepared ? SetCursorState(TCursorState::csPrepared) : Unprepare();
+    throw;
+  }
+  if (!dataReader_ && !isPrepared) Unprepare();
+}
+
+void TAdoNetCommand::Run() {
+  FreeDataReader();
+  BindParams();
+  cursorState_ = TCursorState::csExecuting;
+  dataReader_ = ExecuteEngineReader(TAdoNetCommandBehavior::ancbKeyInfo);
+  ReadOutParams();
+  NoteRows();
+  if (commandType_ == TCommandType::ctCursor) {
+    cursorState_ = TCursorState::csExecuted;
+    return;
+  }
+  rowsAffected_ = dataReader_->GetEngineReader().GetDataReaderRecordsAffected();
+  FreeDataReader();
+  cursorState_ = TCursorState::csPrepared;
+}
+
+void TAdoNetCommand::ExecuteBatch(std::int32_t, std::int32_t) {
+  throw Exception(adonetconsts::sbatchnotsupported);
+}
+
+// CreateParamDesc made all parameters.
+void TAdoNetCommand::BindParams() {
+  const auto collection = engineCommand_->GetCommandParameters();
+  collection->ClearParameters();
+  for (const auto& param : GetParams()) {
+    const auto engineParam = engineCommand_->CreateCommandParameter();
+    static_cast<const TAdoNetParamDesc&>(*param).BindTo(*engineParam);
+    collection->AddParameter(*engineParam);
+  }
+}
+
+void TAdoNetCommand::ReadOutParams() {
+  const auto collection = engineCommand_->GetCommandParameters();
+  for (std::int32_t i = 0; i < GetParams().Count(); ++i) {
+    auto& param = static_cast<TAdoNetParamDesc&>(GetParams()[i]);
+    if (param.IsOutput()) param.ReadEngineValue(*collection->GetParameterByIndex(i));
+  }
+}
+
+// ---- Options and types
+
+void TAdoNetCommand::SetProp(TOption code, const TVariant& value) {
+  if (code != prCommandTimeout) return TQXCommand::SetProp(code, value);
+  commandTimeout_ = value.ToInt32();
+  if (engineCommand_) engineCommand_->SetCommandTimeout(commandTimeout_);
+}
+
+TVariant TAdoNetCommand::GetProp(TOption code) const {
+  if (code == prRowsAffected) return rowsAffected_;
+  if (code == prCommandTimeout) return commandTimeout_;
+  return TQXCommand::GetProp(code);
+}
+
+TDataType TAdoNetCommand::GetFieldDataType(std::uint16_t dbType, std::int32_t length,
+                                           bool longTextAsString) const {
+  constexpr std::int32_t kLongestText = 4000, kLongestShortText = 255;
+  const auto isEnabled = [&](bool own, TOption option) {
+    return own || (GetConnection() && GetConnection()->GetProp(option).ToBool());
+  };
+  const bool isLong = length < 0 || length > (longTextAsString ? kLongestText : kLongestShortText);
+  switch (const TDataType type = DBTypeToDataType(dbType)) {
+    case dkXml:
+    case dkString:
+    case dkFixedString:
+      return isLong ? dkMemo : dkString;
+    case dkWideString:
+    case dkFixedWideString:
+      return isLong ? dkWideMemo : dkWideString;
+    case dkFmtBCD:
+      if (isEnabled(enableFmtBCD_, prEnableFmtBCD)) return dkFmtBCD;
+      return isEnabled(enableBCD_, prEnableBCD) ? dkBCD : dkDouble;
+    case dkVarBytes:
+      return length < 0 || length > kLongestText ? dkBlob : dkVarBytes;
+    default:
+      return type;
+  }
+}
+
+}  // namespace vornask

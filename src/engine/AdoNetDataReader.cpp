@@ -1,0 +1,53 @@
+#include "engine/AdoNetDataReader.h"
+
+#include <exception>
+#include <utility>
+
+#include "engine/AdoNetErrors.h"
+#include "engine/adonetconsts.h"
+
+namespace vornask {
+
+TAdoNetDataReader::TAdoNetDataReader(std::shared_ptr<IAdoNetDataReader> reader)
+    : reader_(std::move(reader)) {
+  if (!reader_) throw EAdoNetError(0, adonetconsts::snotrows);
+}
+
+TAdoNetDataReader::~TAdoNetDataReader() {
+  try {
+    Close();
+  } catch (const std::exception&) {
+    // Its rows aren't wanted any more.
+  }
+}
+
+void TAdoNetDataReader::Close() {
+  if (!std::exchange(isClosed_, true)) reader_->CloseDataReader();
+}
+
+std::unique_ptr<TAdoNetMetaDataReader> TAdoNetDataReader::GetSchemaTable() {
+  const std::shared_ptr<IAdoNetDataTable> table = reader_->GetDataReaderSchemaTable();
+  if (!table) throw EAdoNetError(0, adonetconsts::snotrows);
+  return std::make_unique<TAdoNetMetaDataReader>(table);
+}
+
+TAdoNetMetaDataReader::TAdoNetMetaDataReader(const std::shared_ptr<IAdoNetDataTable>& table)
+    : TAdoNetDataReader(table->CreateDataTableReader()), columns_(table->GetDataTableColumns()) {}
+
+std::string TAdoNetMetaDataReader::GetString(std::int32_t column) {
+  return IsNull(column) ? std::string() : GetEngineReader().GetFieldAsString(column);
+}
+
+bool TAdoNetMetaDataReader::GetBoolean(std::int32_t column) {
+  return !IsNull(column) && GetEngineReader().GetFieldAsBoolean(column);
+}
+
+std::int16_t TAdoNetMetaDataReader::GetInt16(std::int32_t column) {
+  return IsNull(column) ? std::int16_t{0} : GetEngineReader().GetFieldAsInt16(column);
+}
+
+std::int32_t TAdoNetMetaDataReader::GetInt32(std::int32_t column, std::int32_t defaultValue) {
+  return IsNull(column) ? defaultValue : GetEngineReader().GetFieldAsInt32(column);
+}
+
+}  // namespace vornask

@@ -1,0 +1,125 @@
+#include "engine/AdoNetFetch.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "engine/AdoNetValues.h"
+#include "engine/adonetconsts.h"
+#include "foundation/Exceptions.h"
+#include "foundation/Numbers.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+using Row = IAdoNetDataRecord;
+
+// T is how the record holds the value. The engine may have no getter as narrow.
+template <class T, auto Get>
+void FetchNumber(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  const auto value = (row.*Get)(column);
+  if constexpr (std::is_integral_v<T> && sizeof(T) < sizeof(value))
+    if (!std::in_range<T>(value)) [[unlikely]]
+      throw EConvertError(adonetconsts::scannotconverttype);
+  record.Set<T>(field, static_cast<T>(value));
+}
+
+// The engine's 64-bit getter is signed, but its decimal text has every digit.
+void FetchUInt64(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  record.Set<std::uint64_t>(field, TextToUInt64(row.GetFieldAsDecimal(column)));
+}
+
+void FetchBoolean(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  record.SetBoolean(field, row.GetFieldAsBoolean(column));
+}
+
+void FetchBcd(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  const TBcd value = DecimalTextToBcd(row.GetFieldAsDecimal(column));
+  record.Set<std::int64_t>(field, BcdToCurrency(value).Units);
+}
+
+void FetchFmtBcd(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  record.Set<TBcd>(field, DecimalTextToBcd(row.GetFieldAsDecimal(column)));
+}
+
+void FetchDateTime(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  record.Set<TDateTime>(field, TicksToDateTime(row.GetFieldAsCharpTicks(column)));
+}
+
+void FetchTimeStamp(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  record.Set<TSQLTimeStamp>(field, TicksToSQLTimeStamp(row.GetFieldAsCharpTicks(column)));
+}
+
+void FetchTimeStampOffset(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  const TTicksOffset moment = row.GetFieldAsCharpTicksOffset(column);
+  TSQLTimeStampOffset value{TicksToSQLTimeStamp(moment.Ticks)};
+  SetOffsetMinutes(value, moment.TimeZone);
+  record.Set<TSQLTimeStampOffset>(field, value);
+}
+
+void FetchText(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  row.ReadFieldText(column, [&](std::u16string_view text) {
+    thread_local std::string utf8;  // keeps its memory from value to value
+    utf8.clear();
+    AppendUtf8(utf8, text);
+    record.SetText(field, utf8);
+  });
+}
+
+void FetchWideText(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  row.ReadFieldText(column, [&](std::u16string_view text) { record.SetWideText(field, text); });
+}
+
+void FetchBytes(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
+  row.ReadFieldBytes(column,
+                     [&](std::span<const std::uint8_t> bytes) { record.SetBytes(field, bytes); });
+}
+
+constexpr struct {
+  TDataType DataType;
+  TFetchValue Fetch;
+} kFetchValues[] = {
+    {dkBoolean, FetchBoolean},
+    {dkInt8, FetchNumber<std::int8_t, &Row::GetFieldAsInt16>},
+    {dkInt16, FetchNumber<std::int16_t, &Row::GetFieldAsInt16>},
+    {dkInt32, FetchNumber<std::int32_t, &Row::GetFieldAsInt32>},
+    {dkInt64, FetchNumber<std::int64_t, &Row::GetFieldAsInt64>},
+    {dkUInt8, FetchNumber<std::uint8_t, &Row::GetFieldAsByte>},
+    {dkUInt16, FetchNumber<std::uint16_t, &Row::GetFieldAsInt32>},
+    {dkUInt32, FetchNumber<std::uint32_t, &Row::GetFieldAsInt64>},
+    {dkUInt64, FetchUInt64},
+    {dkSingle, FetchNumber<float, &Row::GetFieldAsFloat>},
+    {dkDouble, FetchNumber<double, &Row::GetFieldAsDouble>},
+    {dkCurrency, FetchNumber<double, &Row::GetFieldAsDouble>},
+    {dkBCD, FetchBcd},
+    {dkFmtBCD, FetchFmtBcd},
+    {dkDate, FetchDateTime},
+    {dkTime, FetchDateTime},
+    {dkDateTime, FetchDateTime},
+    {dkSQLTimeStamp, FetchTimeStamp},
+    {dkSQLTimeStampOffset, FetchTimeStampOffset},
+    {dkString, FetchText},
+    {dkHeapString, FetchText},
+    {dkMemo, FetchText},
+    {dkGuid, FetchText},
+    {dkWideString, FetchWideText},
+    {dkHeapWideString, FetchWideText},
+    {dkWideMemo, FetchWideText},
+    {dkBytes, FetchBytes},
+    {dkVarBytes, FetchBytes},
+    {dkHeapVarBytes, FetchBytes},
+    {dkBlob, FetchBytes},
+};
+
+}  // namespace
+
+TFetchValue FindFetchValue(TDataType type) {
+  const auto* found =
+      std::ranges::find(kFetchValues, type, [](const auto& known) { return known.DataType; });
+  if (found == std::end(kFetchValues)) throw Exception(adonetconsts::sunsupporteddatatype);
+  return found->Fetch;
+}
+
+}  // namespace vornask

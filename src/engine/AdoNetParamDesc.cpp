@@ -1,0 +1,266 @@
+#include "engine/AdoNetParamDesc.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <utility>
+
+#include "engine/AdoNetValues.h"
+#include "engine/adonetconsts.h"
+#include "foundation/Exceptions.h"
+#include "foundation/Guid.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+namespace {
+
+using enum TAdoNetType;
+
+// ---- Values to the engine
+
+template <auto Set, class T>
+void WriteInteger(IAdoNetParameter& parameter, const TVariant& value) {
+  const std::int64_t number = value.ToInt64();
+  if (!std::in_range<T>(number)) throw EConvertError(adonetconsts::scannotconverttype);
+  (parameter.*Set)(static_cast<T>(number));
+}
+
+void WriteUInt64(IAdoNetParameter& parameter, const TVariant& value) {
+  parameter.SetParameterAsUInt64(value.ToUInt64());
+}
+
+template <auto Set, class T>
+void WriteFloat(IAdoNetParameter& parameter, const TVariant& value) {
+  (parameter.*Set)(static_cast<T>(value.ToDouble()));
+}
+
+void WriteBoolean(IAdoNetParameter& parameter, const TVariant& value) {
+  parameter.SetParameterAsBoolean(value.ToBool());
+}
+
+void WriteCurrency(IAdoNetParameter& parameter, const TVariant& value) {
+  parameter.SetParameterAsCurrency(CurrencyToStr(value.ToCurrency()));
+}
+
+void WriteDecimal(IAdoNetParameter& parameter, const TVariant& value) {
+  parameter.SetParameterAsDecimal(BcdToStr(value.ToBcd()));
+}
+
+void WriteDateTime(IAdoNetParameter& parameter, const TVariant& value) {
+  parameter.SetParameterAsCharpTicks(DateTimeToTicks(value.ToDateTime()));
+}
+
+void WriteTimeStamp(IAdoNetParameter& parameter, const TVariant& value) {
+  const auto* moment = value.GetIf<TSQLTimeStamp>();
+  parameter.SetParameterAsCharpTicks(moment ? SQLTimeStampToTicks(*moment)
+                                            : DateTimeToTicks(value.ToDateTime()));
+}
+
+void WriteTimeStampOffset(IAdoNetParameter& parameter, const TVariant& value) {
+  const auto* given = value.GetIf<TSQLTimeStampOffset>();
+  const TSQLTimeStampOffset moment =
+      given ? *given : DateTimeToSQLTimeStampOffset(value.ToDateTime());
+  parameter.SetParameterAsCharpTicksOffset(SQLTimeStampToTicks(moment), GetOffsetMinutes(moment));
+}
+
+// The value's blob, or null when it is no object.
+const TBlob* BlobOf(const TVariant& value) {
+  const auto* object = value.GetIf<TVariant::Object>();
+  if (!object) return nullptr;
+  const auto* blob = dynamic_cast<const TBlob*>(object->get());
+  if (!blob) throw Exception(adonetconsts::scannotconverttype);
+  return blob;
+}
+
+void WriteText(IAdoNetParameter& parameter, const TVariant& value) {
+  if (const TBlob* blob = BlobOf(value))
+    blob->IsUnicode() ? parameter.SetParameterAsString(blob->GetAsWideString())
+                      : parameter.SetParameterAsString(blob->GetAsString());
+  else if (const auto* wide = value.GetIf<std::u16string>())
+    parameter.SetParameterAsString(*wide);
+  else
+    parameter.SetParameterAsString(value.ToText());
+}
+
+void WriteBytes(IAdoNetParameter& parameter, const TVariant& value) {
+  const TBlob* blob = BlobOf(value);
+  parameter.SetParameterAsBytes(blob ? blob->GetAsBytes() : value.ToBytes());
+}
+
+void WriteGuid(IAdoNetParameter& parameter, const TVariant& value) {
+  parameter.SetParameterAsGuid(value.ToText());
+}
+
+void WriteXml(IAdoNetParameter& parameter, const TVariant& value) {
+  parameter.SetParameterAsXML(value.ToText());
+}
+
+// ---- Values from the engine
+
+template <auto Get>
+TVariant Read(IAdoNetParameter& parameter) {
+  return (parameter.*Get)();
+}
+
+TVariant ReadWideText(IAdoNetParameter& parameter) {
+  return Utf8ToUtf16(parameter.GetParameterAsString());
+}
+
+TVariant ReadCurrency(IAdoNetParameter& parameter) {
+  return BcdToCurrency(DecimalTextToBcd(parameter.GetParameterAsCurrency()));
+}
+
+TVariant ReadDecimal(IAdoNetParameter& parameter) {
+  return DecimalTextToBcd(parameter.GetParameterAsDecimal());
+}
+
+TVariant ReadDateTime(IAdoNetParameter& parameter) {
+  return TicksToDateTime(parameter.GetParameterAsCharpTicks());
+}
+
+TVariant ReadTimeStamp(IAdoNetParameter& parameter) {
+  return TicksToSQLTimeStamp(parameter.GetParameterAsCharpTicks());
+}
+
+TVariant ReadTimeStampOffset(IAdoNetParameter& parameter) {
+  const TTicksOffset value = parameter.GetParameterAsCharpTicksOffset();
+  TSQLTimeStampOffset moment{TicksToSQLTimeStamp(value.Ticks)};
+  SetOffsetMinutes(moment, value.TimeZone);
+  return moment;
+}
+
+TVariant ReadBlob(IAdoNetParameter& parameter) {
+  auto blob = MakeRef<TBlob>();
+  blob->SetAsBytes(parameter.GetParameterAsBytes());
+  return TVariant::Object(blob);
+}
+
+template <bool IsUnicode>
+TVariant ReadMemo(IAdoNetParameter& parameter) {
+  auto blob = MakeRef<TBlob>(IsUnicode);
+  blob->SetAsString(parameter.GetParameterAsString());
+  return TVariant::Object(blob);
+}
+
+// ---- The table
+
+struct TBinding {
+  TDataType DataType;
+  TAdoNetType Type;
+  void (*Write)(IAdoNetParameter&, const TVariant&);
+  TVariant (*Read)(IAdoNetParameter&);
+};
+
+using Param = IAdoNetParameter;
+
+constexpr TBinding kBindings[] = {
+    {dkString, antString, WriteText, Read<&Param::GetParameterAsString>},
+    {dkHeapString, antString, WriteText, Read<&Param::GetParameterAsString>},
+    {dkFixedString, antStringFixedLength, WriteText, Read<&Param::GetParameterAsString>},
+    {dkWideString, antString, WriteText, ReadWideText},
+    {dkHeapWideString, antString, WriteText, ReadWideText},
+    {dkFixedWideString, antStringFixedLength, WriteText, ReadWideText},
+    {dkInt8, antInt32, WriteInteger<&Param::SetParameterAsSByte, std::int8_t>,
+     Read<&Param::GetParameterAsSByte>},
+    {dkInt16, antInt32, WriteInteger<&Param::SetParameterAsInt16, std::int16_t>,
+     Read<&Param::GetParameterAsInt16>},
+    {dkInt32, antInt32, WriteInteger<&Param::SetParameterAsInt32, std::int32_t>,
+     Read<&Param::GetParameterAsInt32>},
+    {dkInt64, antInt64, WriteInteger<&Param::SetParameterAsInt64, std::int64_t>,
+     Read<&Param::GetParameterAsInt64>},
+    {dkUInt8, antInt32, WriteInteger<&Param::SetParameterAsByte, std::uint8_t>,
+     Read<&Param::GetParameterAsByte>},
+    {dkUInt16, antInt32, WriteInteger<&Param::SetParameterAsUInt16, std::uint16_t>,
+     Read<&Param::GetParameterAsUInt16>},
+    {dkUInt32, antUInt32, WriteInteger<&Param::SetParameterAsUInt32, std::uint32_t>,
+     Read<&Param::GetParameterAsUInt32>},
+    {dkUInt64, antUInt64, WriteUInt64, Read<&Param::GetParameterAsUInt64>},
+    {dkSingle, antDouble, WriteFloat<&Param::SetParameterAsFloat, float>,
+     Read<&Param::GetParameterAsFloat>},
+    {dkDouble, antDouble, WriteFloat<&Param::SetParameterAsDouble, double>,
+     Read<&Param::GetParameterAsDouble>},
+    {dkCurrency, antCurrency, WriteCurrency, ReadCurrency},
+    {dkBCD, antCurrency, WriteCurrency, ReadCurrency},
+    {dkFmtBCD, antDouble, WriteDecimal, ReadDecimal},
+    {dkDate, antDate, WriteDateTime, ReadDateTime},
+    {dkTime, antTime, WriteDateTime, ReadDateTime},
+    {dkDateTime, antDateTime, WriteDateTime, ReadDateTime},
+    {dkSQLTimeStamp, antDateTime, WriteTimeStamp, ReadTimeStamp},
+    {dkSQLTimeStampOffset, antDateTimeOffset, WriteTimeStampOffset, ReadTimeStampOffset},
+    {dkBoolean, antBoolean, WriteBoolean, Read<&Param::GetParameterAsBoolean>},
+    {dkBytes, antBinary, WriteBytes, Read<&Param::GetParameterAsBytes>},
+    {dkVarBytes, antBinary, WriteBytes, Read<&Param::GetParameterAsBytes>},
+    {dkBlob, antBinary, WriteBytes, ReadBlob},
+    {dkMemo, antString, WriteText, ReadMemo<false>},
+    {dkWideMemo, antString, WriteText, ReadMemo<true>},
+    {dkGuid, antGuid, WriteGuid, Read<&Param::GetParameterAsGuid>},
+    {dkXml, antXml, WriteXml, Read<&Param::GetParameterAsXML>},
+};
+
+const TBinding& FindBinding(TDataType type) {
+  const auto* found = std::ranges::find(kBindings, type, &TBinding::DataType);
+  if (found == std::end(kBindings)) throw Exception(adonetconsts::sunsupporteddatatype);
+  return *found;
+}
+
+// A text may be refined by its sub data type.
+TAdoNetType GetAdoNetType(const TParamDesc& param, const TBinding& binding) {
+  if (binding.Type != antString || IsBlobDataType(param.GetDataType())) return binding.Type;
+  if (param.GetSubDataType() == dkXml) return antXml;
+  return param.GetSubDataType() == dkFixedString ? antStringFixedLength : antString;
+}
+
+TAdoNetParameterDirection ParamTypeToAdoNetDirection(TParamDirection direction) {
+  switch (direction) {
+    case TParamDirection::pdUnknown:
+    case TParamDirection::pdInput:
+      return TAdoNetParameterDirection::anpdInput;
+    case TParamDirection::pdOutput:
+      return TAdoNetParameterDirection::anpdOutput;
+    case TParamDirection::pdInputOutput:
+      return TAdoNetParameterDirection::anpdInputOutput;
+    case TParamDirection::pdResult:
+      return TAdoNetParameterDirection::anpdReturnValue;
+  }
+  throw Exception(adonetconsts::sinvalidparamdirection);
+}
+
+}  // namespace
+
+void TAdoNetParamDesc::BindTo(IAdoNetParameter& parameter) const {
+  parameter.SetParameterName(GetName());
+  parameter.SetParameterDirection(ParamTypeToAdoNetDirection(GetParamType()));
+  if (GetNull() && GetDataType() == dkUnknown) return parameter.ClearParameter();
+  const TBinding& binding = FindBinding(GetDataType());
+  parameter.SetParameterDbType(GetAdoNetType(*this, binding));
+  if (GetNull())
+    parameter.ClearParameter();
+  else if (!BindAsGuid(parameter))
+    binding.Write(parameter, GetValue());
+}
+
+bool TAdoNetParamDesc::BindAsGuid(IAdoNetParameter& parameter) const {
+  const auto* bytes = GetValue().GetIf<TBytes>();
+  const bool isBytes = GetDataType() == dkBytes || GetDataType() == dkVarBytes;
+  if (!BytesAsGuid || !isBytes || GetSize() != 16 || !bytes || bytes->size() != 16) return false;
+  static_assert(sizeof(TGUID) == 16);
+  TGUID guid;
+  std::memcpy(&guid, bytes->data(), sizeof(guid));
+  parameter.SetParameterAsGuid(LowerAscii(GuidToStr(guid)));
+  return true;
+}
+
+bool TAdoNetParamDesc::IsOutput() const {
+  return GetParamType() == TParamDirection::pdOutput ||
+         GetParamType() == TParamDirection::pdInputOutput ||
+         GetParamType() == TParamDirection::pdResult;
+}
+
+void TAdoNetParamDesc::ReadEngineValue(IAdoNetParameter& parameter) {
+  if (parameter.GetParameterIsDBNull())
+    SetNull(true);
+  else
+    SetValue(FindBinding(GetDataType()).Read(parameter));
+}
+
+}  // namespace vornask

@@ -1,0 +1,215 @@
+#include "engine/AdoNetRecordSet.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "dataaccess/SQLInfo.h"
+#include "engine/AdoNetColumnTypes.h"
+#include "engine/AdoNetDataTypeMap.h"
+#include "engine/AdoNetErrors.h"
+#include "engine/adonetconsts.h"
+#include "memdata/RecordLayout.h"
+#include "typemap/converters/ConverterManager.h"
+
+namespace vornask {
+namespace {
+
+constexpr std::int32_t kGuidLength = 38;
+constexpr std::int32_t kLongValue = 32;  // kept outside the record, unless an option says otherwise
+
+struct TFieldSize {
+  std::int32_t Length = 0, Scale = 0;
+};
+
+// Length and scale of a field of this data type over a column of these measures.
+TFieldSize FieldSize(TDataType type, std::int32_t length, std::int32_t scale) {
+  constexpr std::int32_t kMostCharacters = 65535, kMostDigits = 32;
+  constexpr std::int32_t kCurrencyDigits = 14, kCurrencyScale = 4;
+  switch (type) {
+    case dkString:
+    case dkWideString:
+    case dkVarBytes:
+      return {length <= kMostCharacters ? std::max(length, 0) : 0, 0};
+    case dkBCD: {
+      const std::int32_t places = std::clamp(scale, 0, kCurrencyScale);
+      return {places + std::clamp(length - scale, 0, kCurrencyDigits), places};
+    }
+    case dkFmtBCD: {
+      const std::int32_t digits = length >= 1 && length <= kMostDigits ? length : kMostDigits;
+      return {digits, std::clamp(scale, 0, digits)};
+    }
+    default:
+      return (type >= dkInt8 && type <= dkDouble) || type == dkCurrency ? TFieldSize{length, scale}
+                                                                        : TFieldSize{};
+  }
+}
+
+TDataType HeapDataType(TDataType type) {
+  return type == dkString       ? dkHeapString
+         : type == dkWideString ? dkHeapWideString
+         : type == dkVarBytes   ? dkHeapVarBytes
+                                : type;
+}
+
+}  // namespace
+
+TAdoNetRecordSet::TAdoNetRecordSet(std::unique_ptr<TAdoNetCommand> command)
+    : TQXRecordSet(std::move(command), std::make_unique<TAdoNetMapRules>()) {}
+
+void TAdoNetRecordSet::SetToEnd() {
+  FetchAll();
+  TQXRecordSet::SetToEnd();
+}
+
+void TAdoNetRecordSet::InternalPrepare() {
+  TQXRecordSet::InternalPrepare();
+  if (!CommandIsCursor()) return;
+  try {
+    Command().OpenSchemaReader();
+  } catch (...) {
+    InternalUnprepare();
+    throw;
+  }
+}
+
+void TAdoNetRecordSet::InternalClose() {
+  Command().Close();
+  TQXRecordSet::InternalClose();
+  if (!GetPrepared()) InternalUnprepare();
+}
+
+// ---- Fetching
+
+void TAdoNetRecordSet::InitFields() {
+  TQXRecordSet::InitFields();
+  columns_.clear();
+  for (const auto& field : GetFields())
+    if (field->ActualFieldNo > 0)
+      columns_.push_back({FindFetchValue(field->DataType), field->ActualFieldNo - 1, field.get()});
+}
+
+std::int32_t TAdoNetRecordSet::InternalFetch(TFetchBlock& block, bool) {
+  IAdoNetDataReader& row = Command().GetDataReader()->GetEngineReader();
+  for (std::int32_t i = 0; i < block.Count(); ++i) {
+    if (!row.ReadDataReader()) {
+      Command().SetCursorState(TCursorState::csFetched);
+      return i;
+    }
+    const TRecord record = block[i];  // all null
+    for (const TColumn& column : columns_)
+      if (!row.GetFieldIsDBNull(column.Index))
+        column.Fetch(row, column.Index, record, *column.Field);
+  }
+  return block.Count();
+}
+
+// ---- Describing the columns
+
+struct TAdoNetRecordSet::TSchema {
+  explicit TSchema(std::unique_ptr<TAdoNetMetaDataReader> table) : Table(std::move(table)) {}
+
+  std::unique_ptr<TAdoNetMetaDataReader> Table;
+  // Where the columns stand in this engine's table; -1 for one that it doesn't have.
+  std::int32_t BaseSchemaName = Table->IndexOfColumn("BaseSchemaName");
+  std::int32_t BaseTableName = Table->IndexOfColumn("BaseTableName");
+  std::int32_t BaseColumnName = Table->IndexOfColumn("BaseColumnName");
+  std::int32_t ColumnName = Table->IndexOfColumn("ColumnName");
+  std::int32_t ColumnSize = Table->IndexOfColumn("ColumnSize");
+  std::int32_t NumericPrecision = Table->IndexOfColumn("NumericPrecision");
+  std::int32_t NumericScale = Table->IndexOfColumn("NumericScale");
+  std::int32_t ProviderType = Table->IndexOfColumn("ProviderType");
+  std::int32_t AllowDBNull = Table->IndexOfColumn("AllowDBNull");
+  std::int32_t IsKey = Table->IndexOfColumn("IsKey");
+  std::int32_t IsAutoIncrement = Table->IndexOfColumn("IsAutoIncrement");
+  std::int32_t IsHidden = Table->IndexOfColumn("IsHidden");
+  std::int32_t IsReadOnly = Table->IndexOfColumn("IsReadOnly");
+};
+
+void TAdoNetRecordSet::CreateFieldDescs() {
+  const bool isDescribedAlone = Command().GetCursorState() == TCursorState::csInactive &&
+                                Command().GetCommandType() != TCommandType::ctStatement;
+  if (isDescribedAlone) InternalPrepare();
+  try {
+    DescribeColumns();
+  } catch (...) {
+    if (isDescribedAlone) InternalUnprepare();
+    throw;
+  }
+  if (isDescribedAlone) InternalUnprepare();
+}
+
+void TAdoNetRecordSet::DescribeColumns() {
+  if (!CommandIsCursor() || !Command().GetDataReader())
+    throw EAdoNetError(0, adonetconsts::snotrows);
+  GetTablesInfo().Clear();
+  Command().GetSQLInfo().ParseTablesInfo(Command().GetSQL(), GetTablesInfo());
+  TSchema schema(Command().GetDataReader()->GetSchemaTable());
+  while (schema.Table->Read()) {
+    auto field = std::make_unique<TQXFieldDesc>();
+    DescribeColumn(*field, schema);
+    field->ActualFieldNo = GetFields().Count() + 1;
+    GetFields().Add(std::move(field));
+  }
+}
+
+void TAdoNetRecordSet::DescribeColumn(TQXFieldDesc& field, TSchema& schema) {
+  TAdoNetMetaDataReader& table = *schema.Table;
+  if (table.IsNull(schema.ColumnName)) throw EAdoNetError(0, adonetconsts::scolumnnameunknown);
+  field.Name = table.GetString(schema.ColumnName);
+  field.ActualName = table.GetString(schema.BaseColumnName);
+  field.TableInfo =
+      FindTableInfo(table.GetString(schema.BaseSchemaName), table.GetString(schema.BaseTableName));
+  field.IsKey = table.GetBoolean(schema.IsKey);
+  field.IsAutoIncrement = table.GetBoolean(schema.IsAutoIncrement);
+  field.ReadOnly = table.GetBoolean(schema.IsReadOnly);
+  field.Hidden = table.GetBoolean(schema.IsHidden);
+  field.Required = !table.IsNull(schema.AllowDBNull) && !table.GetBoolean(schema.AllowDBNull) &&
+                   !field.IsAutoIncrement;
+
+  const TAdoNetType type = ProviderTypeToAdoNetType(table.GetInt32(schema.ProviderType, -1));
+  field.DBType = AdoNetDBType(type);
+  field.DBLength =
+      DBLengthOf(type, table.GetInt32(schema.ColumnSize), table.GetInt16(schema.NumericPrecision));
+  field.DBScale = table.GetInt16(schema.NumericScale);
+  SetFieldType(field);
+}
+
+// The table of the statement that the column comes from. One that its text doesn't show, such as
+// the table behind a view, is added.
+const TQXTableInfo* TAdoNetRecordSet::FindTableInfo(const std::string& schema,
+                                                    const std::string& table) {
+  if (table.empty()) return nullptr;
+  const TSQLInfo& dialect = Command().GetSQLInfo();
+  const std::string name = dialect.NormalizeName(table);
+  const std::string prefix = schema.empty() ? "" : dialect.NormalizeName(schema) + ".";
+  const std::string quotedPrefix = schema.empty() ? "" : dialect.Quote(schema) + ".";
+  for (const std::string& candidate :
+       {quotedPrefix + dialect.Quote(table), prefix + dialect.Quote(table), prefix + name,
+        dialect.Quote(table), name})
+    if (const TQXTableInfo* found = GetTablesInfo().FindByName(candidate)) return found;
+  return &GetTablesInfo().Add(prefix + name);
+}
+
+// Sets the data type in which the column is fetched and the length and scale that users see.
+void TAdoNetRecordSet::SetFieldType(TQXFieldDesc& field) const {
+  const TFetchConverter* converter =
+      GetMapFetchConverter(field.Name, field.DBType, field.DBLength, field.DBScale);
+  field.SubDataType = DBTypeToDataType(field.DBType);
+  field.DataType =
+      converter ? converter->FetchDataType
+                : Command().GetFieldDataType(field.DBType, field.DBLength, LongTextAsString());
+  field.Fixed = field.SubDataType == dkFixedString || field.SubDataType == dkFixedWideString;
+  if (field.DataType == dkFixedString) field.DataType = dkString;
+  if (field.DataType == dkFixedWideString) field.DataType = dkWideString;
+
+  const auto [length, scale] = field.SubDataType == dkGuid
+                                   ? TFieldSize{kGuidLength, 0}
+                                   : FieldSize(field.DataType, field.DBLength, field.DBScale);
+  field.Length = static_cast<std::uint16_t>(length);
+  field.Scale = static_cast<std::uint16_t>(scale);
+  if (!InlineLongValues() && field.DBLength >= kLongValue)
+    field.DataType = HeapDataType(field.DataType);
+  field.Size = GetDataTypeSize(field.DataType, field.Length);
+}
+
+}  // namespace vornask

@@ -1,0 +1,46 @@
+// A record set whose rows come from the engine. It describes the columns from the engine's schema
+// table and chooses for each of them, once, how its values are fetched.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "dataaccess/QXRecordSet.h"
+#include "engine/AdoNetCommand.h"
+#include "engine/AdoNetFetch.h"
+
+namespace vornask {
+
+class TAdoNetRecordSet : public TQXRecordSet {
+ public:
+  explicit TAdoNetRecordSet(
+      std::unique_ptr<TAdoNetCommand> command = std::make_unique<TAdoNetCommand>());
+
+  void SetToEnd() override;  // fetches all rows first
+
+ protected:
+  void InternalPrepare() override;
+  void InternalClose() override;
+  void CreateFieldDescs() override;
+  void InitFields() override;
+  std::int32_t InternalFetch(TFetchBlock& block, bool fetchBack) override;
+
+ private:
+  struct TColumn {
+    TFetchValue Fetch;
+    std::int32_t Index;  // in the engine's row
+    const TFieldDesc* Field;
+  };
+  struct TSchema;  // the schema table at one of its rows
+
+  TAdoNetCommand& Command() const { return static_cast<TAdoNetCommand&>(GetCommand()); }
+  void DescribeColumns();
+  void DescribeColumn(TQXFieldDesc& field, TSchema& schema);
+  void SetFieldType(TQXFieldDesc& field) const;
+  const TQXTableInfo* FindTableInfo(const std::string& schema, const std::string& table);
+
+  std::vector<TColumn> columns_;
+};
+
+}  // namespace vornask
