@@ -114,7 +114,7 @@ void TAdoNetCommand::OpenSchemaReader() {
 
 void TAdoNetCommand::Execute() {
   if (cursorState_ > TCursorState::csPrepared) return;
-  const bool isPrepared = GetPrepared();
+  const bool isPrepared = engineCommand_ != nullptr;
   if (!isPrepared) InitEngineCommand();
   try {
     Run();

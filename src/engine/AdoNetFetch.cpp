@@ -61,6 +61,8 @@ void FetchTimeStampOffset(Row& row, std::int32_t column, TRecord record, const T
 
 void FetchText(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
   row.ReadFieldText(column, [&](std::u16string_view text) {
+    constexpr std::size_t kLongText = 65536;
+    if (text.size() > kLongText) return record.SetText(field, Utf16ToUtf8(text));
     thread_local std::string utf8;  // keeps its memory from value to value
     utf8.clear();
     AppendUtf8(utf8, text);

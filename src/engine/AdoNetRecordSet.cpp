@@ -8,6 +8,7 @@
 #include "engine/AdoNetDataTypeMap.h"
 #include "engine/AdoNetErrors.h"
 #include "engine/adonetconsts.h"
+#include "foundation/Exceptions.h"
 #include "memdata/RecordLayout.h"
 #include "typemap/converters/ConverterManager.h"
 
@@ -57,7 +58,7 @@ TAdoNetRecordSet::TAdoNetRecordSet(std::unique_ptr<TAdoNetCommand> command)
     : TQXRecordSet(std::move(command), std::make_unique<TAdoNetMapRules>()) {}
 
 void TAdoNetRecordSet::SetToEnd() {
-  FetchAll();
+  if (GetActive()) FetchAll();
   TQXRecordSet::SetToEnd();
 }
 
@@ -89,7 +90,9 @@ void TAdoNetRecordSet::InitFields() {
 }
 
 std::int32_t TAdoNetRecordSet::InternalFetch(TFetchBlock& block, bool) {
-  IAdoNetDataReader& row = Command().GetDataReader()->GetEngineReader();
+  TAdoNetDataReader* reader = Command().GetDataReader();
+  Assert(reader != nullptr, "There is no result to fetch from");
+  IAdoNetDataReader& row = reader->GetEngineReader();
   for (std::int32_t i = 0; i < block.Count(); ++i) {
     if (!row.ReadDataReader()) {
       Command().SetCursorState(TCursorState::csFetched);
