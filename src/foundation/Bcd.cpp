@@ -7,6 +7,7 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/Messages.h"
+#include "foundation/Text.h"
 
 namespace vornask {
 namespace {
@@ -34,8 +35,6 @@ struct TDecimalText {
   std::int64_t Point = 0;  // the value is 0.DIGITS times 10^Point
   bool Negative = false;
 };
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 // Reads "E-12" whole. A size beyond any number is as good as a huge one.
 bool ReadExponent(std::string_view text, std::int64_t& exponent) {

@@ -43,6 +43,14 @@ bool TryDateToDayNumber(const TDateParts& date, std::int32_t& dayNumber) {
   return true;
 }
 
+std::int32_t DateToDayNumber(const TDateParts& date) {
+  std::int32_t dayNumber = 0;
+  if (!TryDateToDayNumber(date, dayNumber))
+    throw EConvertError(
+        Format("%d-%d-%d is not a valid date specification", date.Year, date.Month, date.Day));
+  return dayNumber;
+}
+
 TDateParts DayNumberToDate(std::int32_t dayNumber) {
   if (dayNumber < 1 || dayNumber > kMaxDayNumber)
     throw EConvertError(Format("%d is not a valid day number", dayNumber));
@@ -68,10 +76,7 @@ bool TryEncodeTime(int hour, int minute, int second, int millisecond, TDateTime&
 }
 
 TDateTime EncodeDate(int year, int month, int day) {
-  TDateTime result;
-  if (!TryEncodeDate(year, month, day, result))
-    throw EConvertError(Format("%d-%d-%d is not a valid date specification", year, month, day));
-  return result;
+  return {static_cast<double>(DateToDayNumber({year, month, day}) - kDateDelta)};
 }
 
 TDateTime EncodeTime(int hour, int minute, int second, int millisecond) {
@@ -133,9 +138,7 @@ TDateTime AddToDateTimeBounded(TDateTime value, double days) {
 
 TDateTime EncodeNthWeekday(int year, int month, int weekday, int week, const TTimeParts& time) {
   const bool last = week >= 5;
-  const TDateParts start{year, month, last ? DaysInMonth(year, month) : 1};
-  std::int32_t day = 0;
-  if (!TryDateToDayNumber(start, day)) return EncodeDateTime(start, time);  // throws
+  std::int32_t day = DateToDayNumber({year, month, last ? DaysInMonth(year, month) : 1});
   const int distance = weekday - (DayOfWeek(day) - 1);
   if (last)
     day -= (7 - distance) % 7;

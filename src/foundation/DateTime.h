@@ -51,6 +51,7 @@ TDateTime TimeStampToDateTime(const TTimeStamp& value);
 
 // Calendar arithmetic on day numbers.
 bool TryDateToDayNumber(const TDateParts& date, std::int32_t& dayNumber);
+std::int32_t DateToDayNumber(const TDateParts& date);
 TDateParts DayNumberToDate(std::int32_t dayNumber);
 bool IsLeapYear(int year);
 int DaysInMonth(int year, int month);

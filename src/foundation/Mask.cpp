@@ -4,13 +4,14 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/Messages.h"
+#include "foundation/Text.h"
 
 namespace vornask {
 namespace {
 
 constexpr int kMaxStars = 30;
 
-std::uint8_t Upper(char c) { return static_cast<std::uint8_t>(c >= 'a' && c <= 'z' ? c - 32 : c); }
+std::uint8_t Upper(char c) { return static_cast<std::uint8_t>(UpperAscii(c)); }
 
 // Reads a mask from left to right; errors name the position where it stands.
 class TMaskReader {

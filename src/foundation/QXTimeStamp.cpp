@@ -26,8 +26,7 @@ bool IsOffset(const TSQLTimeStampOffset& value, int lowest) {
 
 TSQLTimeStamp Shift(const TSQLTimeStamp& value, int minutes) {
   if (minutes == 0) return value;
-  std::int32_t day = 0;
-  if (!TryDateToDayNumber(DateOf(value), day)) EncodeDate(value.Year, value.Month, value.Day);
+  std::int32_t day = DateToDayNumber(DateOf(value));
   int clock = value.Hour * 60 + value.Minute + minutes;
   for (; clock < 0; clock += kMinutesPerDay) --day;
   for (; clock >= kMinutesPerDay; clock -= kMinutesPerDay) ++day;

@@ -20,9 +20,6 @@
 namespace vornask {
 namespace {
 
-char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-bool IsLetter(char c) { return Lower(c) >= 'a' && Lower(c) <= 'z'; }
-
 bool StartsWithText(std::string_view text, std::string_view start) {
   return text.size() >= start.size() && SameTextAscii(text.substr(0, start.size()), start);
 }
@@ -34,7 +31,7 @@ bool IsHalfDayItem(std::string_view format) {
 
 std::size_t RunLength(std::string_view format) {
   std::size_t length = 1;
-  while (length < format.size() && Lower(format[length]) == Lower(format[0])) ++length;
+  while (length < format.size() && LowerAscii(format[length]) == LowerAscii(format[0])) ++length;
   return length;
 }
 
@@ -46,8 +43,8 @@ std::string_view QuotedPart(std::string_view format) {
 
 // Whether the first "a" behind an hour, outside quotes and before the next hour, is an am/pm item.
 bool HalfDayFollows(std::string_view format) {
-  while (!format.empty() && Lower(format[0]) != 'h') {
-    if (Lower(format[0]) == 'a') return IsHalfDayItem(format);
+  while (!format.empty() && LowerAscii(format[0]) != 'h') {
+    if (LowerAscii(format[0]) == 'a') return IsHalfDayItem(format);
     const bool quoted = format[0] == '"' || format[0] == '\'';
     format.remove_prefix(quoted ? QuotedPart(format).size() : 1);
   }
@@ -69,7 +66,7 @@ class TTimeStampWriter {
   std::size_t WriteItem(std::string_view format) {
     const char c = format[0];
     if (c == '"' || c == '\'') return WriteQuoted(format);
-    if (!IsLetter(c)) {
+    if (!IsAsciiLetter(c)) {
       if (c == '/')
         WriteSeparator(settings_.DateSeparator);
       else if (c == ':')
@@ -79,10 +76,10 @@ class TTimeStampWriter {
       return 1;
     }
     const bool afterHour = afterHour_;
-    afterHour_ = Lower(c) == 'h';
-    if (Lower(c) == 'a') return WriteHalfDay(format);
+    afterHour_ = LowerAscii(c) == 'h';
+    if (LowerAscii(c) == 'a') return WriteHalfDay(format);
     const std::size_t length = RunLength(format);
-    switch (Lower(c)) {
+    switch (LowerAscii(c)) {
       case 'c':
         WriteDefault();
         break;
@@ -168,7 +165,7 @@ class TTimeStampWriter {
 
   void WriteMonth(std::size_t length) {
     if (length <= 2) return WriteNumber(value_.Month, length);
-    CheckDate();
+    DayNumber();  // throws unless there is such a month
     out_ += (length == 3 ? settings_.ShortMonthNames
                          : settings_.LongMonthNames)[std::size_t{value_.Month} - 1];
   }
@@ -210,13 +207,10 @@ class TTimeStampWriter {
     out_.append(text.data(), length);
   }
 
-  void CheckDate() const { EncodeDate(value_.Year, value_.Month, value_.Day); }
-
-  std::size_t Weekday() const {
-    std::int32_t day = 0;
-    if (!TryDateToDayNumber({value_.Year, value_.Month, value_.Day}, day)) CheckDate();
-    return static_cast<std::size_t>(DayOfWeek(day)) - 1;
+  std::int32_t DayNumber() const {
+    return DateToDayNumber({value_.Year, value_.Month, value_.Day});
   }
+  std::size_t Weekday() const { return static_cast<std::size_t>(DayOfWeek(DayNumber())) - 1; }
 
   std::string& out_;
   const TSQLTimeStamp& value_;

@@ -9,9 +9,6 @@
 namespace vornask {
 namespace {
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-bool IsAsciiLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-
 // Takes a text apart from its front; what doesn't fit is left in place and answered with false.
 class TReader {
  public:

@@ -64,17 +64,25 @@ int FullYear(int year, std::size_t digits) {
   return digits == 3 ? year + 1900 : year;
 }
 
-// Cuts the text at "AM" or "PM", and everything behind it too.
+// Cuts the text at "AM" or "PM", and everything behind it too. Within a longer word, as in the zone
+// AMST, the letters mean nothing.
 char TakeHalfDay(std::string_view& text) {
+  const auto isLetterAt = [&](std::size_t at) {
+    return at < text.size() && IsAsciiLetter(text[at]);
+  };
   for (const std::string_view marker : {"AM", "PM"})
-    if (const std::size_t at = text.find(marker); at != text.npos) {
+    if (const std::size_t at = text.find(marker);
+        at != text.npos && !isLetterAt(at - 1) && !isLetterAt(at + marker.size())) {
       text = text.substr(0, at);
       return marker[0];
     }
   return '\0';
 }
 
-TTimeParts ReadTime(std::string_view text, char separator, char halfDay) {
+// "08:49:37", where a fraction may follow, or "08.49.37"
+TTimeParts ReadTime(std::string_view text, char halfDay) {
+  const char separator = text.find(':') != text.npos ? ':' : '.';
+  if (separator == ':') text = text.substr(0, text.find('.'));
   TTimeParts time;
   time.Hour = NumberOr(TakeToken(text, separator), 0);
   time.Minute = NumberOr(TakeToken(text, separator), 0);
@@ -116,9 +124,9 @@ bool ParseDateText(std::string& text, TDateTime& value) {
   date.Year = FullYear(date.Year, year.size());
 
   const char halfDay = TakeHalfDay(rest);
-  const char separator = rest.substr(0, rest.find(' ')).find('.') != rest.npos ? '.' : ':';
   TTimeParts time;
-  if (rest.find(separator) != rest.npos) time = ReadTime(TakeToken(rest, ' '), separator, halfDay);
+  if (rest.substr(0, rest.find(' ')).find_first_of(":.") != rest.npos)
+    time = ReadTime(TakeToken(rest, ' '), halfDay);
   value = EncodeDateTime(date, time);
   TrimLeft(rest);
   text = std::string(rest);

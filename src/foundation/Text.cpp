@@ -4,6 +4,10 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <utility>
+
+#include "foundation/Messages.h"
+#include "foundation/OperationExceptions.h"
 
 namespace vornask {
 namespace {
@@ -89,9 +93,6 @@ std::size_t MaxUtf8Length(std::u16string_view text) {
   return length;
 }
 
-char UpperAsciiChar(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
-char LowerAsciiChar(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-
 }  // namespace
 
 std::u16string Utf8ToUtf16(std::string_view text) { return Utf8ToUtf16(text, kReplacement); }
@@ -152,6 +153,24 @@ std::u16string_view TruncateUtf16(std::u16string_view text, std::size_t count) {
   return text.substr(0, count);
 }
 
+char32_t GetUtf32Char(std::string_view text, int position, int& length) {
+  if (position < 1 || std::cmp_greater(position, text.size()))
+    throw EArgumentOutOfRangeException(Format(
+        "String index out of range (%d).  Must be >= %d and <= %d", position, 1, text.size()));
+  text.remove_prefix(static_cast<std::size_t>(position) - 1);
+  const char* next = text.data();
+  const char32_t code =
+      static_cast<std::uint8_t>(*next) < 0x80 ? *next++ : DecodeUtf8(next, next + text.size());
+  length = static_cast<int>(next - text.data());
+  return code == kInvalid ? kReplacement : code;
+}
+
+int NextCharIndex(std::string_view text, int position) {
+  int length = 0;
+  GetUtf32Char(text, position, length);
+  return position + length;
+}
+
 std::size_t Utf8IncompleteTailLength(std::string_view text) {
   for (std::size_t count = 1; count <= std::min<std::size_t>(text.size(), 3); ++count) {
     const auto byte = static_cast<std::uint8_t>(text[text.size() - count]);
@@ -164,21 +183,21 @@ std::size_t Utf8IncompleteTailLength(std::string_view text) {
 
 std::string UpperAscii(std::string_view text) {
   std::string result(text);
-  std::transform(result.begin(), result.end(), result.begin(), UpperAsciiChar);
+  for (char& c : result) c = UpperAscii(c);
   return result;
 }
 
 std::string LowerAscii(std::string_view text) {
   std::string result(text);
-  std::transform(result.begin(), result.end(), result.begin(), LowerAsciiChar);
+  for (char& c : result) c = LowerAscii(c);
   return result;
 }
 
 int CompareTextAscii(std::string_view a, std::string_view b) {
   const std::size_t common = std::min(a.size(), b.size());
   for (std::size_t i = 0; i < common; ++i) {
-    const int difference = static_cast<std::uint8_t>(UpperAsciiChar(a[i])) -
-                           static_cast<std::uint8_t>(UpperAsciiChar(b[i]));
+    const int difference =
+        static_cast<std::uint8_t>(UpperAscii(a[i])) - static_cast<std::uint8_t>(UpperAscii(b[i]));
     if (difference != 0) return difference;
   }
   return (a.size() > b.size()) - (a.size() < b.size());

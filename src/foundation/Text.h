@@ -22,11 +22,21 @@ void AppendUtf8(std::string& out, std::u16string_view text);
 std::string_view TruncateUtf8(std::string_view text, std::size_t count);
 std::u16string_view TruncateUtf16(std::u16string_view text, std::size_t count);
 
+// The code of the character that starts at a position, which counts from 1 in bytes, and its length
+// there. What isn't well formed is U+FFFD. EArgumentOutOfRangeException outside the text.
+char32_t GetUtf32Char(std::string_view text, int position, int& length);
+int NextCharIndex(std::string_view text, int position);
+
 // How many bytes at the end belong to a character whose rest is still to come: 0 to 3. For texts
 // that are read block by block.
 std::size_t Utf8IncompleteTailLength(std::string_view text);
 
+constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool IsAsciiLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+
 // Case folding of the letters A to Z and nothing else: names of options, columns and keywords.
+constexpr char UpperAscii(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+constexpr char LowerAscii(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 std::string UpperAscii(std::string_view text);
 std::string LowerAscii(std::string_view text);
 int CompareTextAscii(std::string_view a, std::string_view b);  // below 0, 0, above 0

@@ -4,12 +4,14 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdint>
 #include <cstdlib>
 #include <filesystem>
 
 #include "foundation/Exceptions.h"
 #include "foundation/Messages.h"
+#include "foundation/Text.h"
 
 namespace vornask {
 namespace {
@@ -22,8 +24,7 @@ std::string_view TrimBlanks(std::string_view text) {
 }
 
 bool IsUnreserved(char c) {
-  return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '-' ||
-         c == '.' || c == '_' || c == '~';
+  return IsAsciiLetter(c) || IsDigit(c) || c == '-' || c == '.' || c == '_' || c == '~';
 }
 
 }  // namespace
@@ -71,6 +72,8 @@ std::string PercentEncode(std::string_view text) {
   }
   return result;
 }
+
+int GetLastSystemError() { return errno; }
 
 std::string GetHomeDirectory() {
   const char* home = std::getenv("HOME");

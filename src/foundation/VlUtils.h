@@ -20,6 +20,7 @@ std::string UnquoteString(std::string_view text);
 // Every byte that RFC 3986 doesn't leave unreserved becomes "%" and two upper-case digits.
 std::string PercentEncode(std::string_view text);
 
+int GetLastSystemError();        // of the calling thread: errno
 std::string GetHomeDirectory();  // empty when the environment names none
 
 // Creates an empty file that nobody else can open or foresee and answers its name. The directory

@@ -63,6 +63,11 @@ TEST(RfcDate, KnowsItsOddForms) {
   ASSERT_TRUE(TryParseDateText(text, value));
   EXPECT_EQ(DecodeTime(value), (TTimeParts{20, 49, 37, 0}));
   EXPECT_EQ(text, "");
+  text = "06 Nov 1994 08:49:37.5 PMST";  // a zone, not an afternoon
+  ASSERT_TRUE(TryParseDateText(text, value));
+  EXPECT_EQ(DecodeTime(value), (TTimeParts{8, 49, 37, 0}));
+  EXPECT_EQ(text, "PMST");
+  EXPECT_EQ(DecodeTime(Rfc1123StrToDateTime("06 Nov 1994 08.49.37")), (TTimeParts{8, 49, 37, 0}));
   EXPECT_EQ(MonthNameIndex("d\xC3\xA9"
                            "c"),
             12);

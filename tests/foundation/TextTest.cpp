@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "HexLines.h"
+#include "foundation/OperationExceptions.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -48,6 +49,27 @@ TEST(Text, FindsACharacterCutOffAtTheEnd) {
   }
   EXPECT_EQ(Utf8IncompleteTailLength("a\x80\x80\x80\x80"), 0u);
   EXPECT_EQ(Utf8IncompleteTailLength("a\xFF"), 0u);
+}
+
+TEST(Text, StepsFromCharacterToCharacter) {
+  const std::string text = "aé\x80😀";
+  const struct {
+    int position, next;
+    char32_t code;
+  } cases[] = {{1, 2, U'a'}, {2, 4, U'é'}, {4, 5, U'\uFFFD'}, {5, 9, U'😀'}};
+  for (const auto& c : cases) {
+    int length = 0;
+    EXPECT_EQ(GetUtf32Char(text, c.position, length), c.code);
+    EXPECT_EQ(c.position + length, c.next);
+    EXPECT_EQ(NextCharIndex(text, c.position), c.next);
+  }
+  EXPECT_THROW(NextCharIndex(text, 0), EArgumentOutOfRangeException);
+  try {
+    NextCharIndex("abc", 5);
+    FAIL();
+  } catch (const EArgumentOutOfRangeException& error) {
+    EXPECT_EQ(error.Message(), "String index out of range (5).  Must be >= 1 and <= 3");
+  }
 }
 
 TEST(Text, FoldsTheLettersAToZAlone) {
