@@ -2,6 +2,9 @@
 // at hand: what lies outside throws ERangeError and touches nothing.
 #pragma once
 
+#include <algorithm>
+#include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -23,6 +26,12 @@ std::span<T> CheckedRange(std::span<T> all, std::size_t offset, std::size_t coun
   if (offset > all.size() || count > all.size() - offset) throw ERangeError("Invalid range");
   return all.subspan(offset, count);
 }
+template <class Char>
+std::basic_string_view<Char> CheckedRange(std::basic_string_view<Char> all, std::size_t offset,
+                                          std::size_t count) {
+  const auto part = CheckedRange(std::span(all.data(), all.size()), offset, count);
+  return {part.data(), part.size()};
+}
 
 // Numbers in the machine's byte order: Marshal::Read<std::int32_t>(bytes, 4).
 struct Marshal {
@@ -40,13 +49,35 @@ struct Marshal {
   }
 };
 
+// Numbers as their bytes and bits. An extended value takes ten bytes.
 struct BitConverter {
+  static constexpr bool IsLittleEndian = std::endian::native == std::endian::little;
+
   template <class T>
   static TBytes GetBytes(T value) {
     TBytes bytes(sizeof(T));
     Marshal::Write(bytes, 0, value);
     return bytes;
   }
+
+  static double Int64BitsToDouble(std::int64_t bits) { return std::bit_cast<double>(bits); }
+  static std::int64_t DoubleToInt64Bits(double value) { return std::bit_cast<std::int64_t>(value); }
+  static float Int32BitsToSingle(std::int32_t bits) { return std::bit_cast<float>(bits); }
+  static std::int32_t SingleToInt32Bits(float value) { return std::bit_cast<std::int32_t>(value); }
+
+  static TBytes ExtendedToBytes(long double value) {
+    TBytes bytes = GetBytes(value);
+    bytes.resize(kExtendedSize);  // the rest only aligns it in memory
+    return bytes;
+  }
+  static long double BytesToExtended(std::span<const std::uint8_t> bytes) {
+    long double value = 0;
+    std::memcpy(&value, CheckedRange(bytes, 0, kExtendedSize).data(), kExtendedSize);
+    return value;
+  }
+
+ private:
+  static constexpr std::size_t kExtendedSize = 10;
 };
 
 struct Buffer {
@@ -59,6 +90,19 @@ struct Buffer {
     if (count > 0) std::memmove(to.data(), from.data(), count);
   }
 };
+
+// The same number with its bytes in reverse order.
+template <class T>
+requires std::is_unsigned_v<T>
+constexpr T SwapBytes(T value) {
+  auto bytes = std::bit_cast<std::array<std::uint8_t, sizeof(T)>>(value);
+  std::reverse(bytes.begin(), bytes.end());
+  return std::bit_cast<T>(bytes);
+}
+
+inline bool ByteInArray(std::uint8_t byte, std::span<const std::uint8_t> bytes) {
+  return std::find(bytes.begin(), bytes.end(), byte) != bytes.end();
+}
 
 // The bytes of a text, for whatever takes bytes.
 inline std::span<const std::uint8_t> AsBytes(std::string_view text) {

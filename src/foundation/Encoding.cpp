@@ -2,11 +2,13 @@
 
 #include <iconv.h>
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <utility>
 
 #include "foundation/LocaleCodePage.h"
 #include "foundation/Messages.h"
@@ -14,6 +16,34 @@
 
 namespace vornask {
 namespace {
+
+// The characters to write, once they and the place for them are found to exist.
+template <class Text>
+Text PartToWrite(Text text, int charIndex, int charCount, std::span<std::uint8_t> target,
+                 int byteIndex) {
+  if (target.empty()) throw EEncodingError("invalid destination array");
+  if (byteIndex < 0 || std::cmp_greater(byteIndex, target.size()))
+    throw EEncodingError(Format("invalid destination index [%d]", byteIndex));
+  if (std::cmp_greater(std::int64_t{charIndex} + charCount - 1, text.size()))
+    throw EEncodingError(Format("invalid count [%d]", charCount));
+  if (charIndex < 1) throw EEncodingError(Format("character index out of bounds [%d]", charIndex));
+  return text.substr(static_cast<std::size_t>(charIndex) - 1, static_cast<std::size_t>(charCount));
+}
+
+std::size_t Write(const TBytes& bytes, std::span<std::uint8_t> target, int byteIndex) {
+  target = target.subspan(static_cast<std::size_t>(byteIndex));
+  if (bytes.size() > target.size()) throw EEncodingError("Invalid buffer length");
+  std::copy(bytes.begin(), bytes.end(), target.begin());
+  return bytes.size();
+}
+
+std::span<const std::uint8_t> Range(std::span<const std::uint8_t> bytes, int index, int count) {
+  if (count <= 0) return {};
+  if (index < 0 || std::cmp_greater(index, bytes.size()))
+    throw EEncodingError(Format("invalid destination index [%d]", index));
+  bytes = bytes.subspan(static_cast<std::size_t>(index));
+  return bytes.first(std::min(bytes.size(), static_cast<std::size_t>(count)));
+}
 
 class UTF8Encoding : public Encoding {
  public:
@@ -26,6 +56,12 @@ class UTF8Encoding : public Encoding {
   }
   std::u16string GetWideString(std::span<const std::uint8_t> bytes) const override {
     return Utf8ToUtf16({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, u'?');
+  }
+  std::size_t GetAnsiBytesTo(std::string_view text, int charIndex, int charCount,
+                             std::span<std::uint8_t> target, int byteIndex) const override {
+    if (charCount < 1) return 0;
+    const auto part = PartToWrite(text, charIndex, charCount, target, byteIndex);
+    return Write(GetAnsiBytes(part), target, byteIndex);
   }
   std::size_t GetMaxByteCount(std::size_t units) const override { return 3 * units; }
 };
@@ -70,8 +106,8 @@ class TConversion {
   TConversion& operator=(const TConversion&) = delete;
 
   bool IsOpen() const {
-    return handle_ != reinterpret_cast<iconv_t>(-1);
-  }  // NOLINT: the failure of iconv_open
+    return handle_ != reinterpret_cast<iconv_t>(-1);  // NOLINT: how iconv_open reports a failure
+  }
 
   // Converts up to the end, or up to what can't be converted, and answers the rest.
   std::span<const std::uint8_t> Feed(std::span<const std::uint8_t> source) {
@@ -115,8 +151,16 @@ std::string CharsetName(int codePage) {
       {10079, "MAC-IS"},
       {12000, "UTF-32LE"},
       {12001, "UTF-32BE"},
+      {20105, "ASCII"},
+      {20106, "ISO646-DE"},
+      {20107, "ISO646-SE"},
+      {20108, "ISO646-NO"},
+      {20261, "T.61-8BIT"},
+      {20269, "ISO_6937"},
       {20866, "KOI8-R"},
       {20932, "EUC-JP"},
+      {20936, "EUC-CN"},
+      {20949, "EUC-KR"},
       {21025, "CP1025"},
       {21866, "KOI8-U"},
       {38598, "ISO-8859-8"},
@@ -124,6 +168,7 @@ std::string CharsetName(int codePage) {
       {50221, "ISO-2022-JP"},
       {50222, "ISO-2022-JP"},
       {50225, "ISO-2022-KR"},
+      {50227, "ISO-2022-CN"},
       {51932, "EUC-JP"},
       {51936, "EUC-CN"},
       {51949, "EUC-KR"},
@@ -133,7 +178,8 @@ std::string CharsetName(int codePage) {
   for (const auto& [number, name] : kNames)
     if (number == codePage) return name;
   if (codePage >= 28591 && codePage <= 28605) return Format("ISO-8859-%d", codePage - 28590);
-  if (codePage >= 20273 && codePage <= 20905) return Format("CP%d", codePage - 20000);  // EBCDIC
+  if (codePage >= 20273 && codePage <= 20905) return Format("IBM%d", codePage - 20000);  // EBCDIC
+  if (codePage >= 50930 && codePage <= 50939) return Format("IBM%d", codePage - 50000);
   return Format("CP%d", codePage);
 }
 
@@ -161,6 +207,11 @@ class CodePageEncoding : public Encoding {
       rest = rest.subspan(1);
     }
     return Unicode().GetWideString(conversion.Flush());
+  }
+  bool IsSingleByte() const override {
+    static constexpr int kLonger[] = {932,   936,   949,   950,   1361,  12000, 12001,
+                                      20261, 20269, 20932, 20936, 20949, 65000};
+    return (codePage_ < 50000 || codePage_ > 59999) && !std::ranges::count(kLonger, codePage_);
   }
 
  private:
@@ -218,12 +269,44 @@ TBytes Encoding::Convert(const Encoding& source, const Encoding& target,
   return target.GetWideBytes(source.GetWideString(bytes));
 }
 
+TBytes Encoding::Convert(const Encoding& source, const Encoding& target,
+                         std::span<const std::uint8_t> bytes, int index, int count) {
+  const std::int64_t from = std::max(index, 0);
+  const std::int64_t to = std::min(std::int64_t{index} + count, std::ssize(bytes));
+  if (from >= to) return {};
+  return Convert(
+      source, target,
+      bytes.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
+}
+
 TBytes Encoding::GetAnsiBytes(std::string_view text) const {
   return GetWideBytes(Utf8ToUtf16(text, u'?'));
 }
 
 std::string Encoding::GetString(std::span<const std::uint8_t> bytes) const {
   return Utf16ToUtf8(GetWideString(bytes));
+}
+
+std::string Encoding::GetStringRange(std::span<const std::uint8_t> bytes, int index,
+                                     int count) const {
+  return GetString(Range(bytes, index, count));
+}
+
+std::u16string Encoding::GetWideStringRange(std::span<const std::uint8_t> bytes, int index,
+                                            int count) const {
+  return GetWideString(Range(bytes, index, count));
+}
+
+std::size_t Encoding::GetAnsiBytesTo(std::string_view text, int charIndex, int charCount,
+                                     std::span<std::uint8_t> target, int byteIndex) const {
+  return GetWideBytesTo(Utf8ToUtf16(text, u'?'), charIndex, charCount, target, byteIndex);
+}
+
+std::size_t Encoding::GetWideBytesTo(std::u16string_view text, int charIndex, int charCount,
+                                     std::span<std::uint8_t> target, int byteIndex) const {
+  if (charCount < 1) return 0;
+  const auto part = PartToWrite(text, charIndex, charCount, target, byteIndex);
+  return Write(GetWideBytes(part), target, byteIndex);
 }
 
 }  // namespace vornask

@@ -19,7 +19,8 @@ void TStreamUtils::WriteLine(TStream& stream, std::string_view text) {
   stream.WriteBuffer({reinterpret_cast<const std::uint8_t*>(line.data()), line.size()});
 }
 
-bool TStreamUtils::ReadLine(TStream& stream, std::string& line, std::size_t maxLength) {
+bool TStreamUtils::ReadLine(TStream& stream, std::string& line, std::size_t maxLength,
+                            const Encoding& encoding) {
   line.clear();
   std::array<std::uint8_t, 16384> buffer;
   while (line.size() < maxLength) {
@@ -35,6 +36,7 @@ bool TStreamUtils::ReadLine(TStream& stream, std::string& line, std::size_t maxL
     if (*lineEnd == '\r') SkipLineFeed(stream);
     break;
   }
+  line = encoding.GetString(AsBytes(line));
   return !line.empty();
 }
 

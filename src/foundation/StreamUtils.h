@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/Encoding.h"
 #include "foundation/Stream.h"
 
 namespace vornask {
@@ -26,7 +27,8 @@ class TStreamUtils {
   // The text up to the next CR, LF or CR LF, or so many bytes of it; the stream then stands behind
   // it. False at the end of the stream, and for an empty line too.
   static bool ReadLine(TStream& stream, std::string& line,
-                       std::size_t maxLength = std::numeric_limits<std::size_t>::max());
+                       std::size_t maxLength = std::numeric_limits<std::size_t>::max(),
+                       const Encoding& encoding = Encoding::Default());
 };
 
 }  // namespace vornask

@@ -19,7 +19,7 @@ std::string ClassName(const TVlPersistent& object) {
 
 }  // namespace
 
-void RaiseAssignError(const TVlPersistent& source, const TVlPersistent& destination) {
+void RaiseAssignError(const TVlPersistent& destination, const TVlPersistent& source) {
   throw EVlError::CreateFmt(TVlErrorCode::seAssignError, ClassName(source), ClassName(destination));
 }
 

@@ -26,7 +26,7 @@ class TVlPersistent {
 };
 
 // "Cannot assign a TSource to a TDestination"
-[[noreturn]] void RaiseAssignError(const TVlPersistent& source, const TVlPersistent& destination);
+[[noreturn]] void RaiseAssignError(const TVlPersistent& destination, const TVlPersistent& source);
 
 // Gives a copyable class both operations: class TName : public TVlPersistentValue<TName>.
 template <class Derived, class Base = TVlPersistent>
@@ -38,7 +38,7 @@ class TVlPersistentValue : public Base {
   }
   void Assign(const TVlPersistent& source) override {
     const auto* same = dynamic_cast<const Derived*>(&source);
-    if (!same) RaiseAssignError(source, *this);
+    if (!same) RaiseAssignError(*this, source);
     static_cast<Derived&>(*this) = *same;
   }
 };
@@ -89,6 +89,11 @@ class TVlPersistentObjectList {
     return item;
   }
   void Delete(std::size_t index) { Extract(index); }
+  std::size_t Remove(const Item& item) {  // answers where it was; kNone when absent
+    const std::size_t index = IndexOf(item);
+    if (index != kNone) Delete(index);
+    return index;
+  }
   void Clear() { items_.clear(); }
 
  private:

@@ -15,6 +15,23 @@ TEST(Bytes, ValuesLieInMachineOrder) {
   EXPECT_EQ(Marshal::Read<std::uint16_t>(bytes, 1), 0xFFFE);
 }
 
+TEST(Bytes, NumbersAreTheirBits) {
+  // Python: struct.pack("<d", 1.0), struct.pack("<f", -2.5); the ten bytes of 1 are 2^63 and the
+  // exponent 0x3FFF.
+  EXPECT_EQ(BitConverter::DoubleToInt64Bits(1.0), 0x3FF0000000000000);
+  EXPECT_EQ(BitConverter::Int64BitsToDouble(0x3FF0000000000000), 1.0);
+  EXPECT_EQ(BitConverter::Int32BitsToSingle(BitConverter::SingleToInt32Bits(-2.5F)), -2.5F);
+  EXPECT_EQ(static_cast<std::uint32_t>(BitConverter::SingleToInt32Bits(-2.5F)), 0xC0200000U);
+  const TBytes one = {0, 0, 0, 0, 0, 0, 0, 0x80, 0xFF, 0x3F};
+  EXPECT_EQ(BitConverter::ExtendedToBytes(1.0L), one);
+  EXPECT_EQ(BitConverter::BytesToExtended(one), 1.0L);
+  EXPECT_THROW(BitConverter::BytesToExtended(TBytes(9)), ERangeError);
+  EXPECT_EQ(SwapBytes(std::uint32_t{0x01020304}), 0x04030201U);
+  EXPECT_EQ(SwapBytes(std::uint16_t{0x0102}), 0x0201);
+  EXPECT_TRUE(ByteInArray(0xFF, one));
+  EXPECT_FALSE(ByteInArray(1, one));
+}
+
 TEST(Bytes, NothingOutsideIsReadOrWritten) {
   TBytes bytes = {1, 2, 3, 4};
   EXPECT_THROW(Marshal::Read<std::int32_t>(bytes, 1), ERangeError);

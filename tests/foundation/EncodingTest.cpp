@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "HexLines.h"
+#include "foundation/Charsets.h"
 #include "foundation/Encoding.h"
 #include "foundation/Hex.h"
 #include "foundation/LocaleCodePage.h"
@@ -8,7 +11,7 @@
 namespace vornask {
 namespace {
 
-TEST(Encoding, ReadsAndWritesCodePagesAsPythonDoes) {
+TEST(Encoding, ReadsAndWritesCodePagesAsPythonAndIconvDo) {
   for (const auto& fields : test::ReadCases("encodings.txt")) {
     const Encoding& encoding = Encoding::GetEncoding(std::stoi(fields[0]));
     const std::string source = test::FromHex(fields[1]), text = test::FromHex(fields[2]);
@@ -33,6 +36,78 @@ TEST(Encoding, EveryUnicodeFormKeepsALastCharacterBeyondThePlane) {
     EXPECT_EQ(encoding.GetWideString(encoding.GetWideBytes(u"end 😀")), u"end 😀") << codePage;
     EXPECT_EQ(encoding.GetString(encoding.GetAnsiBytes("end 😀")), "end 😀") << codePage;
   }
+}
+
+TEST(Encoding, TakesAStretchOfBytes) {
+  const TBytes bytes = {'a', 0xE6, 0xF6, 'b'};
+  const Encoding& cyrillic = Encoding::GetEncoding(1251);
+  EXPECT_EQ(cyrillic.GetStringRange(bytes, 1, 2), "жц");
+  EXPECT_EQ(cyrillic.GetWideStringRange(bytes, 2, 100), u"цb");
+  EXPECT_EQ(cyrillic.GetStringRange(bytes, 4, 1), "");
+  EXPECT_EQ(cyrillic.GetStringRange(bytes, 9, 0), "");
+  EXPECT_THROW(cyrillic.GetStringRange(bytes, 5, 1), EEncodingError);
+  EXPECT_THROW(cyrillic.GetStringRange(bytes, -1, 1), EEncodingError);
+  EXPECT_EQ(Encoding::Convert(cyrillic, Encoding::BigEndianUnicode(), bytes, 1, 1),
+            (TBytes{0x04, 0x36}));
+  EXPECT_EQ(Encoding::Convert(cyrillic, cyrillic, bytes, -1, 3), (TBytes{'a', 0xE6}));
+  EXPECT_EQ(Encoding::Convert(cyrillic, cyrillic, bytes, 3, 100), TBytes{'b'});
+  EXPECT_EQ(Encoding::Convert(cyrillic, cyrillic, bytes, 7, 1), TBytes{});
+}
+
+TEST(Encoding, WritesIntoTheCallersBytes) {
+  TBytes target(6, '.');
+  const Encoding& cyrillic = Encoding::GetEncoding(1251);
+  EXPECT_EQ(cyrillic.GetAnsiBytesTo("aжцb", 2, 2, target, 1), 2u);
+  EXPECT_EQ(Encoding::UTF8().GetWideBytesTo(u"aж", 2, 1, target, 4), 2u);
+  EXPECT_EQ(target, (TBytes{'.', 0xE6, 0xF6, '.', 0xD0, 0xB6}));
+  EXPECT_EQ(Encoding::UTF8().GetAnsiBytesTo("жb", 3, 1, target, 0), 1u);
+  EXPECT_EQ(target[0], 'b');
+  EXPECT_EQ(cyrillic.GetWideBytesTo(u"a", 9, 0, target, 9), 0u);
+
+  const struct {
+    int charIndex, charCount;
+    std::size_t size;
+    int byteIndex;
+    const char* message;
+  } cases[] = {{1, 1, 0, 0, "invalid destination array"},
+               {1, 1, 2, 3, "invalid destination index [3]"},
+               {1, 1, 2, -1, "invalid destination index [-1]"},
+               {2, 3, 2, 0, "invalid count [3]"},
+               {0, 1, 2, 0, "character index out of bounds [0]"},
+               {1, 3, 2, 0, "Invalid buffer length"}};
+  for (const auto& c : cases) {
+    TBytes room(c.size);
+    try {
+      cyrillic.GetWideBytesTo(u"abc", c.charIndex, c.charCount, room, c.byteIndex);
+      FAIL() << c.message;
+    } catch (const EEncodingError& error) {
+      EXPECT_EQ(error.Message(), c.message);
+    }
+  }
+}
+
+TEST(Encoding, AnyBytesAreSafeInEveryCharset) {
+  std::mt19937 random(1);
+  for (const auto& fields : test::ReadCases("encodings.txt")) {
+    const Encoding& encoding = Encoding::GetEncoding(std::stoi(fields[0]));
+    const std::string seed = test::FromHex(fields[1]);
+    for (int round = 0; round < 50; ++round) {
+      std::string bytes = seed.substr(0, random() % (seed.size() + 1));
+      for (std::size_t i = random() % 8; i-- > 0;)
+        bytes.insert(random() % (bytes.size() + 1), 1, static_cast<char>(random()));
+      const std::u16string text = encoding.GetWideString(AsBytes(bytes));
+      EXPECT_LE(text.size(), 2 * bytes.size());
+      encoding.GetWideBytes(text);
+      GetEncodingByName(bytes);
+    }
+  }
+}
+
+TEST(Encoding, KnowsWhereACharacterIsAByte) {
+  for (const int codePage : {437, 1252, 20866, 28605, 500})
+    EXPECT_TRUE(Encoding::GetEncoding(codePage).IsSingleByte()) << codePage;
+  for (const int codePage : {932, 1200, 12000, 50220, 54936, 65000, 65001})
+    EXPECT_FALSE(Encoding::GetEncoding(codePage).IsSingleByte()) << codePage;
 }
 
 TEST(Encoding, ConvertsLongTextsWhole) {
@@ -70,6 +145,7 @@ TEST(Encoding, TheLanguageChoosesTheAnsiCodePage) {
       {"C", 1252},
   };
   for (const auto& [lang, codePage] : cases) EXPECT_EQ(CodePageOfLanguage(lang), codePage) << lang;
+  EXPECT_EQ(AnsiToUtf8(Utf8ToAnsi("any language has these")), "any language has these");
 }
 
 }  // namespace

@@ -44,7 +44,8 @@ TEST(VlPersistentObjectList, OwnsItsItemsAndCopiesThem) {
   EXPECT_EQ(dynamic_cast<const TName&>(copy[1]).Text, "a");
   EXPECT_EQ(list.IndexOf(copy[1]), list.kNone);
   EXPECT_EQ(list.IndexOf(list[1]), 1u);
-  list.Delete(0);
+  EXPECT_EQ(list.Remove(copy[1]), list.kNone);
+  EXPECT_EQ(list.Remove(list[0]), 0u);
   EXPECT_EQ(list.GetCount(), 1u);
   EXPECT_EQ(copy.GetCount(), 2u);
   EXPECT_THROW(list.Add(nullptr), EVlError);
@@ -80,6 +81,9 @@ TEST(StreamUtils, ReadsLinesWithAnyEnd) {
   EXPECT_EQ(line, "a");
   EXPECT_TRUE(TStreamUtils::ReadLine(stream, line));
   EXPECT_EQ(line, "b");
+  TMemoryStream latin({0xE9, '\n'});
+  EXPECT_TRUE(TStreamUtils::ReadLine(latin, line, 10, Encoding::GetEncoding(28591)));
+  EXPECT_EQ(line, "é");
 }
 
 }  // namespace
