@@ -47,7 +47,6 @@ struct TAlphabet {
   // False at "=". `bits` and `count` hold what no whole byte has taken yet.
   bool Decode(std::string_view text, std::uint32_t& bits, int& count,
               std::vector<std::uint8_t>& bytes) const {
-    bytes.reserve(bytes.size() + text.size() * Bits / 8 + 1);
     for (const char c : text) {
       if (c == '=') return false;
       const std::uint8_t value = Values[static_cast<std::uint8_t>(c)];
@@ -88,6 +87,7 @@ std::string TBase64::Encode(std::span<const std::uint8_t> bytes) { return kBase6
 
 std::vector<std::uint8_t> TBase64::Decode(std::string_view text) {
   std::vector<std::uint8_t> bytes;
+  bytes.reserve(text.size() * 3 / 4 + 1);
   TBase64Decoder().Decode(text, bytes);
   return bytes;
 }

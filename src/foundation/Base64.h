@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/Bytes.h"
 #include "foundation/Stream.h"
 
 namespace vornask {
@@ -18,6 +19,14 @@ class TBase64 {
  public:
   static std::string Encode(std::span<const std::uint8_t> bytes);
   static std::vector<std::uint8_t> Decode(std::string_view text);
+  static std::string EncodeRange(std::span<const std::uint8_t> bytes, std::size_t offset,
+                                 std::size_t count) {
+    return Encode(CheckedRange(bytes, offset, count));
+  }
+  static std::vector<std::uint8_t> DecodeRange(std::string_view text, std::size_t offset,
+                                               std::size_t count) {
+    return Decode(CheckedRange(text, offset, count));
+  }
 
   // From the position of the input to its end, written at the position of the output; after
   // decoding the output ends there. The two must be different streams.

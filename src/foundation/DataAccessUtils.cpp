@@ -5,6 +5,7 @@
 #include <wchar.h>
 #include <wctype.h>
 
+#include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -45,8 +46,8 @@ Text RightTrimmed(Text text) {
 
 }  // namespace
 
-std::string_view RightTrim(std::string_view text) { return RightTrimmed(text); }
-std::u16string_view RightTrim(std::u16string_view text) { return RightTrimmed(text); }
+std::string_view RightTrimBuffer(std::string_view text) { return RightTrimmed(text); }
+std::u16string_view RightTrimBuffer(std::u16string_view text) { return RightTrimmed(text); }
 
 int WideBufCompare(std::u16string_view a, std::u16string_view b) {
   if (a == b) return 0;
@@ -76,5 +77,21 @@ std::u16string UpperText(std::u16string_view text) {
 }
 
 std::string UpperText(std::string_view text) { return Utf16ToUtf8(UpperText(Utf8ToUtf16(text))); }
+
+bool TryEncodeDateTimeMs(const TDateParts& date, const TTimeParts& time, TDateTime& value) {
+  TDateTime part;
+  if (!TryEncodeDate(date.Year, date.Month, date.Day, part) ||
+      !TryEncodeTime(time.Hour, time.Minute, time.Second, time.Millisecond, part))
+    return false;
+  value = EncodeDateTime(date, time);
+  return true;
+}
+
+TDateTime EncodeDateTimeChecked(const TDateParts& date, const TTimeParts& time) {
+  TDateTime value;
+  if (!TryEncodeDateTimeMs(date, time, value))
+    throw EConvertError("Invalid argument to date encode");
+  return value;
+}
 
 }  // namespace vornask

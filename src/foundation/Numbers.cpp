@@ -59,10 +59,14 @@ bool ReadInteger(std::string_view text, Integer& value) {
   return true;
 }
 
+[[noreturn]] void ThrowNoInteger(std::string_view text) {
+  throw EConvertError(Format("\"%s\" is an invalid integer", text));
+}
+
 template <class Integer>
 Integer ReadIntegerOrThrow(std::string_view text) {
   Integer value = 0;
-  if (!ReadInteger(text, value)) throw EConvertError(Format("\"%s\" is an invalid integer", text));
+  if (!ReadInteger(text, value)) ThrowNoInteger(text);
   return value;
 }
 
@@ -70,11 +74,20 @@ Integer ReadIntegerOrThrow(std::string_view text) {
 
 std::string FloatToGeneralText(float value) { return GeneralText(value, 10); }
 std::string FloatToGeneralText(double value) { return GeneralText(value, 15); }
+std::string FloatToGeneralText(long double value) { return GeneralText(value, 15); }
 
 bool TryTextToInt64(std::string_view text, std::int64_t& value) { return ReadInteger(text, value); }
 std::int64_t TextToInt64(std::string_view text) { return ReadIntegerOrThrow<std::int64_t>(text); }
 std::uint64_t TextToUInt64(std::string_view text) {
   return ReadIntegerOrThrow<std::uint64_t>(text);
+}
+
+std::int64_t HexTextToInt64(std::string_view text) {
+  std::int64_t value = 0;
+  const char* end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, value, 16);
+  if (error != std::errc{} || stop != end || text.starts_with('-')) ThrowNoInteger(text);
+  return value;
 }
 
 }  // namespace vornask

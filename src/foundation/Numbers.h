@@ -11,11 +11,23 @@ namespace vornask {
 // 0.1, 1234.5, 1E15, -2.5E-7, Nan, +Inf.
 std::string FloatToGeneralText(float value);
 std::string FloatToGeneralText(double value);
+std::string FloatToGeneralText(long double value);
 
 // Decimal text with an optional sign, after blanks at most. The Try form answers false for anything
 // else, the others throw EConvertError.
 bool TryTextToInt64(std::string_view text, std::int64_t& value);
 std::int64_t TextToInt64(std::string_view text);
 std::uint64_t TextToUInt64(std::string_view text);
+inline bool IsIntegerStr(std::string_view text) {
+  std::int64_t value = 0;
+  return TryTextToInt64(text, value);
+}
+// `otherwise` for a text that is no integer, as headers of other people may hold.
+inline std::int64_t TextToInt64Or(std::string_view text, std::int64_t otherwise) {
+  TryTextToInt64(text, otherwise);
+  return otherwise;
+}
+// Hexadecimal digits without a prefix or sign; EConvertError for anything else.
+std::int64_t HexTextToInt64(std::string_view text);
 
 }  // namespace vornask

@@ -5,6 +5,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <thread>
 
 namespace vornask {
 
@@ -14,6 +15,7 @@ const std::string& GetModuleDirectory();
 const std::string& GetModuleName();
 
 bool IsMainThread();
+inline bool IsCurrentThread(std::thread::id id) { return id == std::this_thread::get_id(); }
 
 // Runs `method` in the main thread and returns when it has run. That takes a host with an event
 // loop, which says how; without one the method runs in the calling thread.

@@ -35,8 +35,7 @@ std::string_view CacheMetadataToStr(TCacheMetadata value) {
 ESafeArrayError::ESafeArrayError(std::int32_t code, std::string_view message)
     : Exception(SafeArrayMessage(code, message)), ErrorCode(code) {}
 
-void CheckSafeArrayResult(std::int32_t code) {
-  if (code >= 0) return;
+void RaiseSafeArrayError(std::int32_t code) {
   switch (static_cast<std::uint32_t>(code)) {
     case 0x8002000B:
       throw ESafeArrayBoundsError(code, "Variant array bounds error");

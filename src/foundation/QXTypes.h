@@ -26,6 +26,10 @@ class ESafeArrayError : public Exception {
   explicit ESafeArrayError(std::int32_t code, std::string_view message = {});
   std::int32_t ErrorCode;
 };
+class ESafeArrayCreateError : public ESafeArrayError {
+ public:
+  using ESafeArrayError::ESafeArrayError;
+};
 class ESafeArrayBoundsError : public ESafeArrayError {
  public:
   using ESafeArrayError::ESafeArrayError;
@@ -35,6 +39,9 @@ class ESafeArrayLockedError : public ESafeArrayError {
   using ESafeArrayError::ESafeArrayError;
 };
 
-void CheckSafeArrayResult(std::int32_t code);  // throws one of them when the code is negative
+[[noreturn]] void RaiseSafeArrayError(std::int32_t code);
+inline void CheckSafeArrayResult(std::int32_t code) {  // only negative codes are failures
+  if (code < 0) RaiseSafeArrayError(code);
+}
 
 }  // namespace vornask

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/Bytes.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {
@@ -17,8 +18,12 @@ class TStringBuilder {
   using TView = std::basic_string_view<Char>;
 
   explicit TStringBuilder(std::size_t capacity = 0) { text_.reserve(capacity); }
+  TStringBuilder(TView text, std::size_t capacity) : TStringBuilder(capacity) { Append(text); }
 
   void Append(TView text) { text_ += text; }
+  void Append(TView source, std::size_t offset, std::size_t count) {
+    text_ += CheckedRange(source, offset, count);
+  }
   void Append(Char character, std::size_t count) { text_.append(count, character); }
   void Append(const TStringBuilder& other) { text_ += other.text_; }
   void AppendChar(Char character) { text_ += character; }

@@ -35,6 +35,7 @@ TEST(Numbers, WritesFloatsInGeneralNotation) {
   for (const auto& [value, text] : cases) EXPECT_EQ(FloatToGeneralText(value), text);
   EXPECT_EQ(FloatToGeneralText(0.1F), "0.1000000015");
   EXPECT_EQ(FloatToGeneralText(-1e10F), "-1E10");
+  EXPECT_EQ(FloatToGeneralText(0.1L), "0.1");
 }
 
 TEST(Numbers, ReadsWholeIntegersOnly) {
@@ -57,10 +58,15 @@ TEST(Numbers, ReadsWholeIntegersOnly) {
     std::int64_t value = 0;
     EXPECT_EQ(TryTextToInt64(text, value), isInteger) << text;
     EXPECT_EQ(value, expected) << text;
+    EXPECT_EQ(IsIntegerStr(text), isInteger) << text;
+    EXPECT_EQ(TextToInt64Or(text, -7), isInteger ? expected : -7) << text;
   }
   EXPECT_EQ(TextToInt64("7"), 7);
   EXPECT_EQ(TextToUInt64("18446744073709551615"), 18446744073709551615U);
   EXPECT_THROW(TextToUInt64("-1"), EConvertError);
+  EXPECT_EQ(HexTextToInt64("1aF"), 0x1AF);
+  for (const char* text : {"", "-1", "0x1", "1g", " 1", "8000000000000000"})
+    EXPECT_THROW(HexTextToInt64(text), EConvertError) << text;
   try {
     TextToInt64("ten");
     FAIL();

@@ -21,8 +21,9 @@ TEST(QXRuntime, RunsMethodsInTheMainThreadWhereAHostOffersIt) {
   std::thread([&] {
     EXPECT_FALSE(IsMainThread());
     SynchronizeMethod(method);
-    EXPECT_EQ(ranIn, std::this_thread::get_id());
+    EXPECT_TRUE(IsCurrentThread(ranIn));
   }).join();
+  EXPECT_FALSE(IsCurrentThread(ranIn));
 
   int passedOn = 0;
   SetMainThreadExecutor([&](const std::function<void()>& task) {

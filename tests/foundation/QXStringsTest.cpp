@@ -6,6 +6,45 @@
 namespace vornask {
 namespace {
 
+TEST(QXStrings, CountsPositionsFrom1) {
+  const struct {
+    std::string_view part;
+    int start, position, firstOf, firstNotOf;  // in "abcb"
+  } cases[] = {{"b", 1, 2, 2, 1}, {"b", 3, 4, 4, 3}, {"b", 5, 0, 0, 0},  {"bc", 1, 2, 2, 1},
+               {"x", 1, 0, 0, 1}, {"", 3, 0, 0, 3},  {"b", -1, 2, 2, 1}, {"abc", 2, 0, 2, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.part);
+    EXPECT_EQ(PosEx(c.part, "abcb", c.start), c.position);
+    EXPECT_EQ(FindFirstOf(c.part, "abcb", c.start), c.firstOf);
+    EXPECT_EQ(FindFirstNotOf(c.part, "abcb", c.start), c.firstNotOf);
+  }
+}
+
+TEST(QXStrings, CopiesWhatIsThere) {
+  const struct {
+    int count;
+    const char *first, *last, *repeated;
+  } cases[] = {{-1, "", "", ""}, {0, "", "", ""}, {2, "ab", "bc", "--"}, {4, "abc", "abc", "----"}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(CopyFirst("abc", c.count), c.first);
+    EXPECT_EQ(CopyLast("abc", c.count), c.last);
+    EXPECT_EQ(StringOfChar('-', c.count), c.repeated);
+    EXPECT_EQ(WideStringOfChar(u'ж', c.count).size(), std::string_view(c.repeated).size());
+  }
+}
+
+TEST(QXStrings, KnowsMembers) {
+  const std::string_view texts[] = {"a", "B", "b"};
+  EXPECT_EQ(IndexOfString("b", texts), 2);
+  EXPECT_EQ(IndexOfString("c", texts), -1);
+  EXPECT_TRUE(HasChar('b', "abc"));
+  EXPECT_FALSE(HasChar('B', "abc"));
+  std::bitset<256> set;
+  set.set(0xFF);
+  EXPECT_TRUE(CharInSet('\xFF', set));
+  EXPECT_FALSE(CharInSet('a', set));
+}
+
 TEST(QXStrings, TakesTheFirstPart) {
   std::string text = "a=b=c";
   EXPECT_EQ(CopyUntil(text, "="), "a");
@@ -13,6 +52,8 @@ TEST(QXStrings, TakesTheFirstPart) {
   EXPECT_EQ(text, "b=c");
   EXPECT_EQ(ExtractFirstPart(text, "::"), "b=c");
   EXPECT_EQ(text, "");
+  text = "abc";
+  EXPECT_EQ(ExtractFirstPart(text, ""), "abc");  // no empty separator is ever found
 }
 
 TEST(QXStrings, SplitsAtEachDelimiter) {
@@ -35,13 +76,14 @@ TEST(QXStrings, TakesQuotesOff) {
 }
 
 TEST(StringBuilder, PutsTextsTogether) {
-  AnsiStringBuilder builder(10);
-  builder.Append("bc");
+  AnsiStringBuilder builder("b", 10);
+  builder.Append("abcd", 2, 1);
   builder.Append('-', 3);
   builder.AppendChar('d');
   builder.Insert(0, "a").Insert(7, "!");
   EXPECT_EQ(builder.ToString(), "abc---d!");
   EXPECT_THROW(builder.Insert(9, "x"), ERangeError);
+  EXPECT_THROW(builder.Append("abc", 2, 2), ERangeError);
   builder.SetLength(2);
   builder.Append(builder);
   EXPECT_EQ(builder.ToString(), "abab");
