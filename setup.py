@@ -1,0 +1,42 @@
+"""Builds the module with CMake and packs it with its engine directory, for "pip install ."."""
+
+import pathlib
+import re
+import shutil
+import subprocess
+import sys
+
+from setuptools import Extension, setup
+from setuptools.command.build_ext import build_ext
+
+ROOT = pathlib.Path(__file__).resolve().parent
+VERSION = re.search(r"project\(vornask VERSION ([\d.]+)", (ROOT / "CMakeLists.txt").read_text())[1]
+
+
+class CMakeBuild(build_ext):
+    def get_ext_filename(self, name):
+        return name + ".so"
+
+    def build_extension(self, extension):
+        build = pathlib.Path(self.build_temp).resolve()
+        python = "python%d.%d" % sys.version_info[:2]
+        subprocess.run(["cmake", "-S", ROOT, "-B", build, "-DCMAKE_BUILD_TYPE=Release",
+                        "-DVORNASK_PYTHONS=" + sys.executable], check=True)
+        subprocess.run(["cmake", "--build", build, "--parallel",
+                        "--target", "vornask_" + python, "hostfxr"], check=True)
+
+        module = pathlib.Path(self.get_ext_fullpath(extension.name))
+        module.parent.mkdir(parents=True, exist_ok=True)
+        shutil.copy2(build / python / "vornask.so", module)
+        shutil.rmtree(module.parent / "Vornask", ignore_errors=True)
+        shutil.copytree(build / "Vornask", module.parent / "Vornask")
+
+
+setup(
+    name="vornask",
+    version=VERSION,
+    description="SQL access to Dynamics 365 data from Python (DB API 2.0)",
+    python_requires=">=3.7",
+    ext_modules=[Extension("vornask", sources=[])],
+    cmdclass={"build_ext": CMakeBuild},
+)
