@@ -30,6 +30,11 @@ PyObject* NewDateTime(int year, int month, int day, int hour, int minute, int se
                                                  microsecond, zone, DateTimeType());
 }
 
+PyObject* NewTimeZone(int minutes) {
+  const PyRef offset(PyDelta_FromDSU(0, minutes * 60, 0));
+  return offset ? PyTimeZone_FromOffset(offset.Get()) : nullptr;
+}
+
 TSQLTimeStamp DateFields(PyObject* date) {
   TSQLTimeStamp stamp;
   stamp.Year = static_cast<std::uint16_t>(PyDateTime_GET_YEAR(date));

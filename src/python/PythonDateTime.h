@@ -21,6 +21,9 @@ PyObject* NewTime(int hour, int minute, int second, int microsecond, PyObject* z
 PyObject* NewDateTime(int year, int month, int day, int hour, int minute, int second,
                       int microsecond, PyObject* zone = Py_None);
 
+// A fixed offset from UTC, as a tzinfo.
+PyObject* NewTimeZone(int minutes);
+
 // The fields of an object of the three classes. What a class lacks is 0 in the result.
 TSQLTimeStamp DateFields(PyObject* date);
 TSQLTimeStamp TimeFields(PyObject* time);

@@ -1,5 +1,7 @@
 #include "python/PythonDynamics.h"
 
+#include "engine/DynamicsClasses.h"
+#include "engine/DynamicsConnectionString.h"
 #include "python/PythonAdoNet.h"
 #include "python/PythonDocs.h"
 
@@ -15,12 +17,56 @@ class TPythonDynamicsModuleInfo final : public TPythonModuleInfo {
   std::string GetDescription() const override { return std::string(kModuleDescription); }
 };
 
+// Its connection string has the parameters of the Python connection and of the Dynamics one.
+class TPythonDynamicsConnectionStringBuilder final : public TPythonConnectionStringBuilder {
+ public:
+  TPythonDynamicsConnectionStringBuilder(TGetPropProc getProp, TSetPropProc setProp)
+      : TPythonConnectionStringBuilder(std::move(getProp), std::move(setProp)) {
+    SetNestedBuilder<TDynamicsConnectionStringBuilder>();
+  }
+};
+
+class TPythonDynamicsConnection final : public TPythonAdoNetConnection {
+ protected:
+  std::unique_ptr<TQXConnection> CreateConnection() const override {
+    return std::make_unique<TDynamicsConnection>();
+  }
+  std::unique_ptr<TPythonConnectionStringBuilder> CreateConnectionStringBuilder(
+      TConnectionStringBuilder::TGetPropProc getProp,
+      TConnectionStringBuilder::TSetPropProc setProp) const override {
+    return std::make_unique<TPythonDynamicsConnectionStringBuilder>(std::move(getProp),
+                                                                    std::move(setProp));
+  }
+
+  // Decimals without a fraction are integers, of the size that their precision needs.
+  void AddMapRules(TQXMapRules& rules) const override {
+    TPythonAdoNetConnection::AddMapRules(rules);
+    for (const std::uint16_t dbType : {3008, 3009}) {
+      const auto add = [&](std::int32_t minimum, std::int32_t maximum, TDataType dataType) {
+        rules.AddRule(
+            {.DBType = dbType, .DBBounds = {minimum, maximum, 0, 0}, .DataType = dataType});
+      };
+      add(1, 4, dkInt16);
+      add(5, 9, dkInt32);
+      add(10, 18, dkInt64);
+    }
+  }
+};
+
+class TPythonDynamicsModule final : public TPythonAdoNetModule {
+ protected:
+  TAdoNetFactoryLoader& GetEngineLoader() const override { return DynamicsEngineLoader(); }
+};
+
 class TPythonDynamicsModuleType final : public TPythonModuleType {
  public:
   TPythonDynamicsModuleType() : TPythonModuleType(std::make_unique<TPythonDynamicsModuleInfo>()) {}
 
   std::unique_ptr<TPythonModule> CreateModule() const override {
-    return std::make_unique<TPythonAdoNetModule>();
+    return std::make_unique<TPythonDynamicsModule>();
+  }
+  std::unique_ptr<TPythonConnection> CreateConnection() const override {
+    return std::make_unique<TPythonDynamicsConnection>();
   }
 };
 

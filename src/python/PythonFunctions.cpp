@@ -12,6 +12,10 @@
 namespace vornask {
 namespace {
 
+PyObject* Connect(PyObject*, PyObject* args, PyObject* keywords) {
+  return PyObject_Call(ModuleType().ConnectionType().Object(), args, keywords);
+}
+
 PyObject* Binary(PyObject*, PyObject* args, PyObject* keywords) {
   return PyObject_Call(ModuleType().BinaryType().Object(), args, keywords);
 }
@@ -95,6 +99,7 @@ PyObject* TimestampFromTicks(PyObject*, PyObject* args) {
 }
 
 PyMethodDef functions[] = {
+    {"connect", KeywordMethod(Connect), METH_VARARGS | METH_KEYWORDS, kConnectDoc},
     {"Date", Date, METH_VARARGS, kDateDoc},
     {"Time", Time, METH_VARARGS, kTimeDoc},
     {"Timestamp", Timestamp, METH_VARARGS, kTimestampDoc},

@@ -6,6 +6,15 @@
 namespace vornask {
 namespace {
 
+constexpr struct {
+  TPythonDbType Group;
+  const char* Name;
+} kDbTypes[] = {
+    {TPythonDbType::pdString, "STRING"}, {TPythonDbType::pdBinary, "BINARY"},
+    {TPythonDbType::pdNumber, "NUMBER"}, {TPythonDbType::pdDateTime, "DATETIME"},
+    {TPythonDbType::pdRowId, "ROWID"},   {TPythonDbType::pdSpecific, "SPECIFIC"},
+};
+
 PyRef CreateInstance(TPythonObjectType& type) {
   return PyRef::Check(PyObject_CallObject(type.Object(), nullptr));
 }
@@ -13,11 +22,25 @@ PyRef CreateInstance(TPythonObjectType& type) {
 }  // namespace
 
 PyRef TPythonModule::CreateModule() {
+  if (!poolManager_) {
+    StartEngine();
+    poolManager_ = std::make_unique<TQXConnectionPoolManager>();
+    Py_AtExit([] { CurrentModule().Unload(); });
+  }
+  PyRef module = PyRef::Check(PyModule_Create(ModuleType().ModuleDef()));
+  AddAttributes(module.Get());
+  return module;
+}
+
+void TPythonModule::Unload() {
+  poolManager_.reset();
+  ReleaseEngine();
+}
+
+void TPythonModule::AddAttributes(PyObject* module) {
   TPythonModuleType& types = ModuleType();
-  PyRef module = PyRef::Check(PyModule_Create(types.ModuleDef()));
   const auto add = [&](const char* name, const PyRef& value) {
-    if (!value || PyObject_SetAttrString(module.Get(), name, value.Get()) < 0)
-      throw EPythonErrorSet();
+    if (!value || PyObject_SetAttrString(module, name, value.Get()) < 0) throw EPythonErrorSet();
   };
 
   for (int i = 0; i < kDbErrorCount; ++i) {
@@ -25,6 +48,8 @@ PyRef TPythonModule::CreateModule() {
     add(TPythonErrorType::GetName(errorClass),
         PyRef::Share(types.ErrorType().GetClass(errorClass)));
   }
+  for (const auto& [group, name] : kDbTypes)
+    add(name, types.DbTypesType().CreateGroup(name, GetDbTypeCodes(group)));
   add("binary", PyRef::Share(types.BinaryType().Object()));
   add("NaN", CreateInstance(types.NaNType()));
   add("Infinity", CreateInstance(types.InfinityType()));
@@ -35,7 +60,6 @@ PyRef TPythonModule::CreateModule() {
   add("threadsafety", PyRef(PyLong_FromLong(2)));
   add("paramstyle", PyRef(NewText("named")));
   add("version", PyRef(NewText(types.ModuleInfo().GetVersion())));
-  return module;
 }
 
 }  // namespace vornask

@@ -1,11 +1,13 @@
 // The module object and the state behind it. There is one for the process, whatever Python does
 // with its module objects: it lives on when the module is deleted from sys.modules, and so do its
-// settings.
+// settings and connections.
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 
+#include "dataaccess/QXConnectionPool.h"
 #include "python/PyRef.h"
 #include "python/PythonConnectionPool.h"
 
@@ -18,18 +20,27 @@ class TPythonModule {
  public:
   virtual ~TPythonModule() = default;
 
-  // A new Python module with all its attributes.
-  virtual PyRef CreateModule();
+  // A new Python module with all its attributes. The first one starts the provider's engine.
+  PyRef CreateModule();
+  // Closes the idle connections and releases the engine. Python calls it at its very end, when no
+  // object of the module is left that could want either.
+  void Unload();
 
   TPythonConnectionPooling& GetConnectionPooling() { return pooling_; }
+  TQXConnectionPoolManager& GetPoolManager() { return *poolManager_; }
   PyObject* NegInfinity() const { return negInfinity_.Get(); }  // borrowed
 
  protected:
+  virtual void StartEngine() = 0;
+  virtual void ReleaseEngine() = 0;
   // The provider's type codes that belong to a group.
-  virtual std::span<const std::uint16_t> GetDbTypeCodes(TPythonDbType) const { return {}; }
+  virtual std::span<const std::uint16_t> GetDbTypeCodes(TPythonDbType group) const = 0;
 
  private:
+  void AddAttributes(PyObject* module);
+
   TPythonConnectionPooling pooling_;
+  std::unique_ptr<TQXConnectionPoolManager> poolManager_;  // null until the engine runs
   PyRef negInfinity_;
 };
 

@@ -19,6 +19,9 @@ TPythonModuleType::TPythonModuleType(std::unique_ptr<const TPythonModuleInfo> in
     : info_(std::move(info)),
       name_(info_->GetModuleName()),
       doc_(info_->GetModuleDoc()),
+      connectionType_(name_),
+      cursorType_(name_),
+      descriptionType_(name_),
       binaryType_(name_),
       dbTypesType_(name_),
       nanType_(name_),
@@ -37,9 +40,11 @@ void TPythonModuleType::ReadyTypes() {
   ImportDateTime();
   ImportArrayType();
   errorType_.CreateClasses(name_);
+  connectionType_.AddErrorClasses(errorType_);
   for (TPythonObjectType* type : std::initializer_list<TPythonObjectType*>{
-           &binaryType_, &dbTypesType_, &nanType_, &infinityType_, &negInfinityType_,
-           &connectionPoolType_, &connectionPoolingType_})
+           &connectionType_, &cursorType_, &descriptionType_, &binaryType_, &dbTypesType_,
+           &nanType_, &infinityType_, &negInfinityType_, &connectionPoolType_,
+           &connectionPoolingType_})
     type->Ready();
 }
 

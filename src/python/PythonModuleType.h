@@ -7,8 +7,12 @@
 #include <string>
 
 #include "python/PythonBinary.h"
+#include "python/PythonConnection.h"
 #include "python/PythonConnectionPool.h"
+#include "python/PythonConnectionType.h"
+#include "python/PythonCursorType.h"
 #include "python/PythonDbTypes.h"
+#include "python/PythonDescription.h"
 #include "python/PythonError.h"
 #include "python/PythonModule.h"
 #include "python/PythonModuleInfo.h"
@@ -30,6 +34,9 @@ class TPythonModuleType {
   PyModuleDef* ModuleDef() { return &moduleDef_; }
 
   TPythonErrorType& ErrorType() { return errorType_; }
+  TPythonConnectionType& ConnectionType() { return connectionType_; }
+  TPythonCursorType& CursorType() { return cursorType_; }
+  TPythonDescriptionType& DescriptionType() { return descriptionType_; }
   TPythonBinaryType& BinaryType() { return binaryType_; }
   TPythonDbTypesType& DbTypesType() { return dbTypesType_; }
   TPythonNaNType& NaNType() { return nanType_; }
@@ -40,6 +47,7 @@ class TPythonModuleType {
 
   // What differs between the providers.
   virtual std::unique_ptr<TPythonModule> CreateModule() const = 0;
+  virtual std::unique_ptr<TPythonConnection> CreateConnection() const = 0;
 
  private:
   const std::unique_ptr<const TPythonModuleInfo> info_;
@@ -47,6 +55,9 @@ class TPythonModuleType {
   PyModuleDef moduleDef_{};
 
   TPythonErrorType errorType_;
+  TPythonConnectionType connectionType_;
+  TPythonCursorType cursorType_;
+  TPythonDescriptionType descriptionType_;
   TPythonBinaryType binaryType_;
   TPythonDbTypesType dbTypesType_;
   TPythonNaNType nanType_;

@@ -36,6 +36,7 @@ const auto& Kinds() {
       KindRow{DateType(), ptDate},
       KindRow{TimeType(), ptTime},
       KindRow{types.DbTypesType().Type(), ptDbType},
+      KindRow{types.DescriptionType().Type(), ptDescription},
       KindRow{types.NaNType().Type(), ptNaN},
       KindRow{types.InfinityType().Type(), ptInfinity},
       KindRow{types.NegInfinityType().Type(), ptNegInfinity},

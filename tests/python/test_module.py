@@ -85,6 +85,20 @@ class BinaryTest(unittest.TestCase):
             vornask.Binary(3)
 
 
+class TypeObjectTest(unittest.TestCase):
+    def test_tell_which_types_belong_to_them(self):
+        self.assertEqual(list(vornask.ROWID), [(3010, "Guid")])
+        self.assertEqual((vornask.STRING.name, len(vornask.SPECIFIC)), ("STRING", 0))
+        self.assertTrue(3017 in vornask.STRING and "String" in vornask.STRING)
+        self.assertTrue(3017 not in vornask.NUMBER and 3002 in vornask.BINARY)
+        for wrong in (3017.0, True, None):
+            with self.assertRaisesRegex(vornask.NotSupportedError, "^incorrect argument type$"):
+                wrong in vornask.STRING
+        with self.assertRaises(IndexError):
+            vornask.ROWID[1]
+        self.assertEqual(str(type(vornask.STRING)()), "{}")
+
+
 class SpecialNumberTest(unittest.TestCase):
     def test_compare_and_negate(self):
         self.assertTrue(vornask.NaN == vornask.NaN and vornask.NaN != 1 and not vornask.NaN < 1)

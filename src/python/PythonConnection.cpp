@@ -1,0 +1,143 @@
+#include "python/PythonConnection.h"
+
+#include <utility>
+
+#include "dataaccess/QXConnectionPool.h"
+#include "dataaccess/QXTransaction.h"
+#include "python/FirstError.h"
+#include "python/PythonCursor.h"
+#include "python/PythonModule.h"
+#include "typemap/converters/MapRules.h"
+
+namespace vornask {
+
+void TPythonConnection::Open(std::string_view connectionString) {
+  connection_ = CreateConnection();
+  connectStringBuilder_ = CreateConnectionStringBuilder(
+      [this](TOption code) { return GetOption(code); },
+      [this](TOption code, const TVariant& value) { SetOption(code, value); });
+  connectStringBuilder_->SetConnectionString(connectionString);
+  pooled_ = TakeFromPool();
+  connection_->Connect({});
+  RebuildMapRules();
+}
+
+// True when the pool had an open connection. Without one, ours belongs to the pool from now on.
+bool TPythonConnection::TakeFromPool() {
+  TPythonConnectionPooling& pooling = CurrentModule().GetConnectionPooling();
+  if (!pooling.Enabled || disablePooling_) return false;
+  const TPythonConnectionPool& pool = pooling.Pools[poolId_];
+  TQXConnectionParameters parameters;
+  parameters.PoolId = poolId_;
+  parameters.ConnectionString = connectStringBuilder_->GetConnectionString();
+  parameters.MinPoolSize = pool.MinSize;
+  parameters.MaxPoolSize = pool.MaxSize;
+  parameters.ConnectionLifeTime = pool.Lifetime;
+  parameters.Validate = pool.Validate;
+  connection_ = CurrentModule().GetPoolManager().GetConnection(parameters, std::move(connection_));
+  return connection_->GetConnected();
+}
+
+void TPythonConnection::Close() {
+  TFirstError errors;
+  while (!cursors_.empty()) errors.Try([&] { cursors_.back()->Close(); });
+  if (connection_) {
+    const bool clean = errors.Try([&] { Rollback(); });
+    if (clean && connection_->HasPool())
+      errors.Try([&] { TQXConnection::ReturnToPool(std::move(connection_)); });
+    else
+      errors.Try([&] { connection_->Disconnect(); });
+  }
+  connection_.reset();
+  errors.Rethrow();
+}
+
+std::string TPythonConnection::HideSecrets(std::string_view connectionString) const {
+  std::string result;
+  bool hidden = false;
+  for (const auto& [name, value] :
+       TConnectionStringBuilder::ParseConnectionString(connectionString)) {
+    const TConnectionStringParam* param = connectStringBuilder_->FindParamByName(name);
+    const bool secret = param && IsSecretOption(param->Code);
+    TConnectionStringBuilder::AppendNameValue(result, name, secret ? "***" : value);
+    hidden |= secret;
+  }
+  return hidden ? result : std::string(connectionString);
+}
+
+TVariant TPythonConnection::GetOption(TOption code) const {
+  switch (code) {
+    case prAutocommit:
+      return autocommit_;
+    case prDisablePooling:
+      return disablePooling_;
+    case prPoolId:
+      return poolId_;
+    default:
+      return connection_->GetProp(code);
+  }
+}
+
+void TPythonConnection::SetOption(TOption code, const TVariant& value) {
+  switch (code) {
+    case prAutocommit:
+      return SetAutocommit(value.ToBool());
+    case prDisablePooling:
+      disablePooling_ = value.ToBool();
+      return;
+    case prPoolId:
+      poolId_ = value.ToInt32();
+      return;
+    default:
+      connection_->SetProp(code, value);
+  }
+}
+
+void TPythonConnection::SetAutocommit(bool value) {
+  if (value && !autocommit_) Commit();
+  autocommit_ = value;
+}
+
+bool TPythonConnection::InTransaction() {
+  return connection_->GetInternalTransaction().GetInTransaction();
+}
+
+void TPythonConnection::Commit() {
+  if (InTransaction()) connection_->GetInternalTransaction().Commit();
+}
+
+void TPythonConnection::Rollback() {
+  if (InTransaction()) connection_->GetInternalTransaction().Rollback();
+}
+
+bool TPythonConnection::BeginOwnTransaction() {
+  if (autocommit_ || InTransaction()) return false;
+  connection_->GetInternalTransaction().StartTransaction();
+  return true;
+}
+
+void TPythonConnection::RebuildMapRules() {
+  TQXMapRules& rules = connection_->GetMapRules();
+  rules.Clear();
+  AddMapRules(rules);
+  providerRuleCount_ = rules.Count();
+}
+
+void TPythonConnection::AddUserRule(TQXMapRule rule) {
+  TQXMapRules& rules = connection_->GetMapRules();
+  rules.AddRule(std::move(rule));
+  rules.Move(rules.Count() - 1, rules.Count() - 1 - providerRuleCount_);
+}
+
+void TPythonConnection::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
+  AddUserRule({.DBType = dbType, .DataType = dataType, .FieldLength = length});
+}
+
+void TPythonConnection::AddTypeCast(std::string_view fieldName, TDataType dataType,
+                                    std::int32_t length) {
+  AddUserRule({.FieldName = std::string(fieldName), .DataType = dataType, .FieldLength = length});
+}
+
+void TPythonConnection::ClearTypeCast() { RebuildMapRules(); }
+
+}  // namespace vornask

@@ -1,0 +1,224 @@
+#include "python/PythonConnectionType.h"
+
+#include <structmember.h>
+
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "python/FirstError.h"
+#include "python/PythonConnection.h"
+#include "python/PythonDocs.h"
+#include "python/PythonModuleType.h"
+#include "python/PythonValue.h"
+
+namespace vornask {
+namespace {
+
+struct TConnectionObject {
+  PyObject Head;
+  PyObject* ConnectString;        // as the constructor got it
+  PyObject* PublicString;         // the same without secrets; null until the connection was opened
+  TPythonConnection* Connection;  // owned; null while closed
+};
+
+TConnectionObject& Self(PyObject* object) { return *reinterpret_cast<TConnectionObject*>(object); }
+
+[[noreturn]] void FailProgramming(const char* message) {
+  throw EDbApiError(TDbError::ProgrammingError, message);
+}
+
+TPythonConnection& OpenConnectionOf(PyObject* object) {
+  if (!Self(object).Connection) throw EDbApiError(TDbError::InterfaceError, "connection is closed");
+  return *Self(object).Connection;
+}
+
+// Closes the connection and frees it, whatever fails.
+void CloseConnection(PyObject* object) {
+  const std::unique_ptr<TPythonConnection> connection(
+      std::exchange(Self(object).Connection, nullptr));
+  if (connection) connection->Close();
+}
+
+// The text from the positional argument with the keywords behind it. A keyword's value is one
+// value, whatever characters it holds.
+std::string ConnectionString(PyObject* args, PyObject* keywords) {
+  const Py_ssize_t count = PyTuple_GET_SIZE(args);
+  if (count + (keywords ? PyDict_Size(keywords) : 0) == 0)
+    FailProgramming("no arguments specified");
+  if (count > 1) FailProgramming("incorrect number of arguments");
+  const char* text = "";
+  if (count == 1 && !PyArg_ParseTuple(args, "s", &text)) throw EPythonErrorSet();
+
+  std::string result = text;
+  PyObject *name, *value;
+  for (Py_ssize_t position = 0; keywords && PyDict_Next(keywords, &position, &name, &value);)
+    TConnectionStringBuilder::AppendNameValue(result, TextView(name), ObjectToText(value));
+  return result;
+}
+
+int Init(PyObject* object, PyObject* args, PyObject* keywords) {
+  return Guard(TDbError::OperationalError, [&] {
+    const std::string text = ConnectionString(args, keywords);
+    TConnectionObject& self = Self(object);
+    if (self.Connection)
+      throw EDbApiError(TDbError::InterfaceError, "the connection is already open");
+    const PyRef old(std::exchange(self.ConnectString, PyRef::Check(NewText(text)).Release()));
+
+    std::unique_ptr<TPythonConnection> connection = ModuleType().CreateConnection();
+    try {
+      connection->Open(text);
+    } catch (const std::exception&) {
+      TFirstError unreported;  // why it didn't open says more
+      unreported.Try([&] { connection->Close(); });
+      throw;
+    }
+    const PyRef oldPublic(std::exchange(
+        self.PublicString, PyRef::Check(NewText(connection->HideSecrets(text))).Release()));
+    self.Connection = connection.release();
+    return 0;
+  });
+}
+
+void Dealloc(PyObject* object) {
+  const TPendingError pending;
+  const int closed = Guard(TDbError::OperationalError, [&] {
+    CloseConnection(object);
+    return 0;
+  });
+  if (closed < 0) PyErr_WriteUnraisable(nullptr);
+  Py_CLEAR(Self(object).ConnectString);
+  Py_CLEAR(Self(object).PublicString);
+  FreeObject(object);
+}
+
+PyObject* Repr(PyObject* object) {
+  const TConnectionObject& self = Self(object);
+  const PyRef text(self.PublicString ? NewRef(self.PublicString) : NewText("<unintialized>"));
+  if (!text) return nullptr;
+  return PyUnicode_FromFormat("<connection object at %p; connectstring=\"%U\", connected=%s>",
+                              object, text.Get(),
+                              FlagText(self.Connection && self.Connection->IsConnected()));
+}
+
+PyObject* Close(PyObject* object, PyObject*) {
+  return Guard(TDbError::OperationalError, [&] {
+    OpenConnectionOf(object);
+    CloseConnection(object);
+    return NewRef(Py_None);
+  });
+}
+
+PyObject* Cursor(PyObject* object, PyObject* args, PyObject* keywords) {
+  return Guard(TDbError::OperationalError, [&]() -> PyObject* {
+    static const char* names[] = {"name", nullptr};
+    PyObject* name = Py_None;
+    TPythonConnectionType::ConnectionOf(object);
+    if (!PyArg_ParseTupleAndKeywords(args, keywords, "|O", const_cast<char**>(names), &name))
+      return nullptr;
+    return PyObject_CallFunctionObjArgs(ModuleType().CursorType().Object(), object, name, nullptr);
+  });
+}
+
+// A method without arguments that does one thing with an open connection.
+template <void (TPythonConnection::*Operation)()>
+PyObject* Call(PyObject* object, PyObject*) {
+  return Guard(TDbError::OperationalError, [&] {
+    (TPythonConnectionType::ConnectionOf(object).*Operation)();
+    return NewRef(Py_None);
+  });
+}
+
+PyObject* AddTypeCast(PyObject* object, PyObject* args) {
+  return Guard(TDbError::OperationalError, [&] {
+    ParseTypeCastArgs(TPythonConnectionType::ConnectionOf(object), args);
+    return NewRef(Py_None);
+  });
+}
+
+PyObject* GetAutocommit(PyObject* object, void*) {
+  return Guard(TDbError::OperationalError,
+               [&] { return PyBool_FromLong(OpenConnectionOf(object).GetAutocommit()); });
+}
+
+int SetAutocommit(PyObject* object, PyObject* value, void*) {
+  return Guard(TDbError::OperationalError, [&] {
+    TPythonConnection& connection = OpenConnectionOf(object);
+    if (ClassifyObject(value) != TPythonType::ptBool) FailProgramming("invalid param type");
+    if (!connection.SupportsAutocommit())
+      throw EDbApiError(TDbError::NotSupportedError, "autocommit is not supported");
+    connection.SetAutocommit(value == Py_True);
+    return 0;
+  });
+}
+
+// These answer None when the connection is closed.
+PyObject* GetId(PyObject* object, void*) {
+  const TPythonConnection* connection = Self(object).Connection;
+  return connection ? PyLong_FromUnsignedLongLong(connection->GetId()) : NewRef(Py_None);
+}
+
+PyObject* GetPooled(PyObject* object, void*) {
+  const TPythonConnection* connection = Self(object).Connection;
+  return connection ? PyBool_FromLong(connection->GetPooled()) : NewRef(Py_None);
+}
+
+PyObject* GetPoolId(PyObject* object, void*) {
+  const TPythonConnection* connection = Self(object).Connection;
+  return connection ? PyLong_FromLong(connection->GetPoolId()) : NewRef(Py_None);
+}
+
+PyMethodDef methods[] = {
+    {"close", Close, METH_NOARGS, kConnectionCloseDoc},
+    {"cursor", KeywordMethod(Cursor), METH_VARARGS | METH_KEYWORDS, kConnectionCursorDoc},
+    {"commit", Call<&TPythonConnection::Commit>, METH_NOARGS, kConnectionCommitDoc},
+    {"rollback", Call<&TPythonConnection::Rollback>, METH_NOARGS, kConnectionRollbackDoc},
+    {"addtypecast", AddTypeCast, METH_VARARGS, kConnectionAddTypeCastDoc},
+    {"cleartypecast", Call<&TPythonConnection::ClearTypeCast>, METH_NOARGS,
+     kConnectionClearTypeCastDoc},
+    {}};
+
+PyMemberDef members[] = {{"connectstring", T_OBJECT, offsetof(TConnectionObject, ConnectString),
+                          READONLY, kConnectionConnectStringDoc},
+                         {}};
+
+PyGetSetDef attributes[] = {
+    {"autocommit", GetAutocommit, SetAutocommit, kConnectionAutocommitDoc, nullptr},
+    {"id", GetId, nullptr, kConnectionIdDoc, nullptr},
+    {"pooled", GetPooled, nullptr, kConnectionPooledDoc, nullptr},
+    {"pool_id", GetPoolId, nullptr, kConnectionPoolIdDoc, nullptr},
+    {}};
+
+}  // namespace
+
+TPythonConnectionType::TPythonConnectionType(const std::string& moduleName)
+    : TPythonObjectType(moduleName, "connection", sizeof(TConnectionObject), kConnectionDoc) {
+  type_.tp_new = PyType_GenericNew;
+  type_.tp_init = Init;
+  type_.tp_dealloc = Dealloc;
+  type_.tp_repr = Repr;
+  type_.tp_methods = methods;
+  type_.tp_members = members;
+  type_.tp_getset = attributes;
+}
+
+void TPythonConnectionType::AddErrorClasses(const TPythonErrorType& errors) {
+  if (type_.tp_dict) return;
+  PyRef attributes = PyRef::Check(PyDict_New());
+  for (int i = 0; i < kDbErrorCount; ++i) {
+    const auto errorClass = static_cast<TDbError>(i);
+    if (PyDict_SetItemString(attributes.Get(), TPythonErrorType::GetName(errorClass),
+                             errors.GetClass(errorClass)) < 0)
+      throw EPythonErrorSet();
+  }
+  type_.tp_dict = attributes.Release();
+}
+
+TPythonConnection& TPythonConnectionType::ConnectionOf(PyObject* connection) {
+  TPythonConnection& result = OpenConnectionOf(connection);
+  if (!result.IsConnected()) throw EDbApiError(TDbError::InterfaceError, "connection is closed");
+  return result;
+}
+
+}  // namespace vornask

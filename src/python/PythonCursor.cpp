@@ -1,0 +1,232 @@
+#include "python/PythonCursor.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "python/FirstError.h"
+#include "python/PythonConnection.h"
+#include "python/PythonError.h"
+#include "python/PythonModuleType.h"
+
+namespace vornask {
+namespace {
+
+[[noreturn]] void FailProgramming(const char* message) {
+  throw EDbApiError(TDbError::ProgrammingError, message);
+}
+
+[[noreturn]] void FailScroll() {
+  PyErr_SetString(PyExc_IndexError, "invalid scroll value");
+  throw EPythonErrorSet();
+}
+
+// Rows changed by several executions; the engine reports -1 for statements that change none.
+std::int64_t AddRowCount(std::int64_t total, std::int64_t count) {
+  return count < 0 ? total : std::max<std::int64_t>(total, 0) + count;
+}
+
+}  // namespace
+
+TPythonCursor::TPythonCursor(TPythonConnection& connection, std::string name)
+    : connection_(&connection),
+      name_(std::move(name)),
+      recordSet_(connection.Connection().CreateRecordSet()) {
+  recordSet_->SetConnection(&connection.Connection());
+  recordSet_->TrimFixedChar = true;
+  recordSet_->SetProp(prInlineLongValues, false);
+  recordSet_->SetProp(prLongTextAsString, true);
+  recordSet_->SetProp(prFetchAllOnExecute, true);
+  connection.AddCursor(*this);
+}
+
+TPythonCursor::~TPythonCursor() {
+  TFirstError unreported;
+  unreported.Try([&] { Close(); });
+}
+
+void TPythonCursor::Close() {
+  if (state_ >= TPythonCursorState::psClosing) return;
+  state_ = TPythonCursorState::psClosing;
+  TFirstError errors;
+  errors.Try([&] { recordSet_->Close(); });
+  errors.Try([&] { recordSet_->Unprepare(); });
+  rows_.reset();
+  recordSet_.reset();
+  state_ = TPythonCursorState::psClosed;
+  std::exchange(connection_, nullptr)->RemoveCursor(*this);
+  errors.Rethrow();
+}
+
+void TPythonCursor::CheckOpen() const {
+  if (state_ >= TPythonCursorState::psClosing)
+    throw EDbApiError(TDbError::InterfaceError, "the cursor already closed");
+}
+
+void TPythonCursor::CheckCanExecute() const {
+  CheckOpen();
+  if (!name_.empty() && state_ >= TPythonCursorState::psExecuted)
+    FailProgramming("named cursor can not be executed more than once");
+}
+
+void TPythonCursor::CheckCanFetch() const {
+  CheckOpen();
+  if (state_ < TPythonCursorState::psExecuted)
+    FailProgramming("cannot fetch from a cursor which is not executed yet");
+  if (!rows_) FailProgramming("the cursor does not return rows");
+}
+
+bool TPythonCursor::ReturnsRows() const {
+  const TParsedSQLType type = recordSet_->GetCommand().GetParsedSQLType();
+  return recordSet_->CommandIsCursor() || type == TParsedSQLType::qtSelect ||
+         type == TParsedSQLType::qtCursor || type == TParsedSQLType::qtSelectProc;
+}
+
+// A statement that returns no rows stays prepared while its text is the same.
+void TPythonCursor::Prepare(std::string_view sql) {
+  if (sql != sql_ || ReturnsRows()) {
+    sql_.clear();
+    recordSet_->Close();
+    recordSet_->Unprepare();
+    recordSet_->SetSQL(sql);
+  }
+  recordSet_->Prepare();
+  sql_ = sql;
+}
+
+std::int64_t TPythonCursor::RunOnce(const TPythonSequence* parameters) {
+  TQXCommand& command = recordSet_->GetCommand();
+  if (parameters)
+    BindParams(command.GetParams(), *parameters, InputSizes,
+               recordSet_->GetMapRules().GetConverterManager());
+  recordSet_->ExecCommand();
+  return command.GetProp(prRowsAffected).ToInt32();
+}
+
+// `run` executes the prepared statement and answers how many rows it changed.
+template <class Run>
+void TPythonCursor::RunStatement(std::string_view sql, Run run) {
+  CheckCanExecute();  // reading the arguments may have closed the cursor
+  state_ = TPythonCursorState::psPrepared;
+  rows_.reset();
+  rowCount_ = -1;
+  rowNumber_ = 0;
+  bool ownTransaction = false;
+  try {
+    Prepare(sql);
+    InputSizes.CheckCount(recordSet_->GetCommand().GetParams().Count());
+    if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
+    const std::int64_t changed = run();
+    if (ReturnsRows()) {
+      recordSet_->Open();
+      rows_ = std::make_shared<TPythonRowBuilder>(*recordSet_);
+    } else {
+      rowCount_ = changed;
+    }
+    state_ = TPythonCursorState::psExecuted;
+  } catch (const std::exception&) {
+    sql_.clear();  // the next execution starts afresh
+    TFirstError unreported;
+    if (ownTransaction) unreported.Try([&] { connection_->Rollback(); });
+    throw;
+  }
+}
+
+void TPythonCursor::Execute(std::string_view sql, const TPythonSequence* parameters) {
+  RunStatement(sql, [&] {
+    const int count = recordSet_->GetCommand().GetParams().Count();
+    if (!parameters && count > 0) throw Exception("incorrect number of parameter values");
+    // None by itself is the only parameter, or says that there are none.
+    const bool isNone = parameters && parameters->Count() == 1 && parameters->GetItem(0) == Py_None;
+    return RunOnce(isNone && count == 0 ? nullptr : parameters);
+  });
+}
+
+void TPythonCursor::ExecuteMany(std::string_view sql,
+                                const std::vector<TPythonSequence>& parameterSets) {
+  RunStatement(sql, [&] {
+    TQXCommand& command = recordSet_->GetCommand();
+    if (parameterSets.empty() && command.GetParams().Count() == 0) return RunOnce(nullptr);
+    std::int64_t changed = parameterSets.empty() ? 0 : -1;
+    for (const TPythonSequence& parameters : parameterSets) {
+      if (&parameters != &parameterSets.front()) command.Close();  // rows that nobody can fetch
+      changed = AddRowCount(changed, RunOnce(&parameters));
+    }
+    return changed;
+  });
+}
+
+PyRef TPythonCursor::CreateDescription() const {
+  if (!rows_) return PyRef::Share(Py_None);
+  const std::shared_ptr<const TPythonRowBuilder> rows = rows_;
+  PyRef description = PyRef::Check(PyTuple_New(static_cast<Py_ssize_t>(rows->FieldCount())));
+  CheckUnchanged(rows);
+  for (std::size_t i = 0; i < rows->FieldCount(); ++i)
+    PyTuple_SET_ITEM(description.Get(), static_cast<Py_ssize_t>(i),
+                     ModuleType().DescriptionType().Create(rows->Field(i)).Release());
+  return description;
+}
+
+void TPythonCursor::CheckUnchanged(const std::shared_ptr<const TPythonRowBuilder>& rows) const {
+  CheckCanFetch();
+  if (rows_ != rows) FailProgramming("the cursor was executed again while it was in use");
+}
+
+PyRef TPythonCursor::FetchRow(const std::shared_ptr<const TPythonRowBuilder>& rows) {
+  if (rowNumber_ >= GetRowCount()) {
+    state_ = TPythonCursorState::psFetched;
+    return {};
+  }
+  const TPythonCursorRowType rowType = RowType;
+  PyRef row = rows->NewRow(rowType);
+  CheckUnchanged(rows);
+  recordSet_->GetNextRecord();
+  ++rowNumber_;
+  state_ = TPythonCursorState::psFetching;
+  rows->FillRow(rowType, row, recordSet_->CurrentRecord());
+  return row;
+}
+
+PyRef TPythonCursor::FetchOne() { return FetchRow(std::shared_ptr(rows_)); }
+
+PyRef TPythonCursor::FetchMany(std::int64_t limit) {
+  const std::shared_ptr<const TPythonRowBuilder> rows = rows_;
+  PyRef list = PyRef::Check(PyList_New(0));
+  CheckUnchanged(rows);
+  while (limit-- > 0) {
+    const PyRef row = FetchRow(rows);
+    if (!row) break;
+    if (PyList_Append(list.Get(), row.Get()) < 0) throw EPythonErrorSet();
+  }
+  return list;
+}
+
+std::int64_t TPythonCursor::GetRowCount() const {
+  return rows_ ? recordSet_->GetRecordCount() : rowCount_;
+}
+
+void TPythonCursor::Scroll(std::int64_t value, bool absolute) {
+  std::int64_t target = value;
+  if (!absolute && __builtin_add_overflow(rowNumber_, value, &target)) FailScroll();
+  if (target < 0 || (target > 0 && target >= GetRowCount())) FailScroll();
+  // The row before the target becomes the current one, since fetching moves on first.
+  if (target == 0)
+    recordSet_->SetToBegin();
+  else
+    recordSet_->SetRecordNo(static_cast<std::int32_t>(target));
+  rowNumber_ = target;
+}
+
+void TPythonCursor::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
+  recordSet_->GetMapRules().AddRule(
+      {.DBType = dbType, .DataType = dataType, .FieldLength = length});
+}
+
+void TPythonCursor::AddTypeCast(std::string_view fieldName, TDataType dataType,
+                                std::int32_t length) {
+  recordSet_->GetMapRules().AddRule(
+      {.FieldName = std::string(fieldName), .DataType = dataType, .FieldLength = length});
+}
+
+void TPythonCursor::ClearTypeCast() { recordSet_->GetMapRules().Clear(); }
+
+}  // namespace vornask

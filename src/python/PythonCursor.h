@@ -1,0 +1,86 @@
+// The working side of a Python "cursor" object. It owns a record set of the connection's provider,
+// executes statements on it, once for each set of parameters, and hands out the rows, all of which
+// the record set has fetched by then.
+//
+// Python code can run while an argument is read or a row is made, and may close the cursor in
+// between. So arguments are read before anything else, and the state is looked at again after a
+// row was made.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "dataaccess/QXRecordSet.h"
+#include "python/PythonDbObject.h"
+#include "python/PythonParams.h"
+#include "python/PythonRows.h"
+
+namespace vornask {
+
+class TPythonConnection;
+
+enum class TPythonCursorState : std::uint8_t {
+  psNew,
+  psPrepared,
+  psExecuted,
+  psFetching,
+  psFetched,
+  psClosing,
+  psClosed
+};
+
+class TPythonCursor final : public TPythonDbObject {
+ public:
+  TPythonCursor(TPythonConnection& connection, std::string name);
+  ~TPythonCursor() override;
+
+  // InterfaceError or ProgrammingError when the cursor can't do it now.
+  void CheckOpen() const;
+  void CheckCanExecute() const;  // a cursor with a name executes once
+  void CheckCanFetch() const;
+
+  TPythonCursorState GetState() const { return state_; }
+  void Close();  // frees everything, whatever fails; the first failure is thrown
+
+  TPythonInputSizes InputSizes;
+  TPythonCursorRowType RowType = TPythonCursorRowType::rtTuple;
+
+  void Execute(std::string_view sql, const TPythonSequence* parameters);  // null for none
+  void ExecuteMany(std::string_view sql, const std::vector<TPythonSequence>& parameterSets);
+  PyRef CreateDescription() const;  // None when the statement returned no rows
+
+  PyRef FetchOne();                     // null at the end
+  PyRef FetchMany(std::int64_t limit);  // a list
+  void Scroll(std::int64_t value, bool absolute);
+
+  std::int64_t GetRowCount() const;
+  std::int64_t GetRowNumber() const { return rowNumber_; }
+
+  void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) override;
+  void AddTypeCast(std::string_view fieldName, TDataType dataType, std::int32_t length) override;
+  void ClearTypeCast() override;
+
+ private:
+  bool ReturnsRows() const;
+  void Prepare(std::string_view sql);
+  template <class Run>
+  void RunStatement(std::string_view sql, Run run);
+  std::int64_t RunOnce(const TPythonSequence* parameters);
+  // ProgrammingError unless these are still the rows of the current result.
+  void CheckUnchanged(const std::shared_ptr<const TPythonRowBuilder>& rows) const;
+  PyRef FetchRow(const std::shared_ptr<const TPythonRowBuilder>& rows);
+
+  TPythonConnection* connection_;  // null once closed
+  std::string name_;
+  std::unique_ptr<TQXRecordSet> recordSet_;        // null once closed
+  std::shared_ptr<const TPythonRowBuilder> rows_;  // of the current result
+  std::string sql_;                                // prepared on the record set
+  TPythonCursorState state_ = TPythonCursorState::psNew;
+  std::int64_t rowCount_ = -1;  // rows changed
+  std::int64_t rowNumber_ = 0;  // of the next row to fetch
+};
+
+}  // namespace vornask

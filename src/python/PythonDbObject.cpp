@@ -1,0 +1,92 @@
+#include "python/PythonDbObject.h"
+
+#include <optional>
+
+#include "python/PythonDbTypes.h"
+#include "python/PythonDescription.h"
+#include "python/PythonError.h"
+#include "python/PythonValue.h"
+#include "typemap/DBTypeInfos.h"
+
+namespace vornask {
+namespace {
+
+struct TTarget {
+  TDataType DataType;
+  std::int32_t Length;
+};
+
+[[noreturn]] void Fail(const char* message) {
+  throw EDbApiError(TDbError::ProgrammingError, message);
+}
+
+std::optional<std::int64_t> IntegerValue(PyObject* object) {
+  int overflow = 0;
+  const long long value = PyLong_AsLongLongAndOverflow(object, &overflow);
+  return overflow ? std::nullopt : std::optional<std::int64_t>(value);
+}
+
+// A number stands for text of that length, a type for the data type of its values.
+std::optional<TTarget> ParsePythonTypeArg(PyObject* object) {
+  if (ClassifyObject(object) == TPythonType::ptLong) {
+    const auto length = IntegerValue(object);
+    if (!length || *length < 0 || *length > INT32_MAX) return std::nullopt;
+    return TTarget{dkString, static_cast<std::int32_t>(*length)};
+  }
+  const TDataType type = PythonTypeToDataType(ClassifyType(object));
+  return type == dkUnknown ? std::nullopt : std::optional(TTarget{type, -1});
+}
+
+void AddDbTypeCast(TPythonDbObject& owner, std::optional<std::int64_t> code, TTarget target) {
+  if (!code || *code < 1 || *code > UINT16_MAX ||
+      !DBTypeInfos().FindTypeInfo(static_cast<std::uint16_t>(*code)))
+    Fail("invalid database type");
+  owner.AddTypeCast(static_cast<std::uint16_t>(*code), target.DataType, target.Length);
+}
+
+void AddTypeCastKey(TPythonDbObject& owner, PyObject* key, TTarget target) {
+  switch (ClassifyObject(key)) {
+    case TPythonType::ptLong:
+      return AddDbTypeCast(owner, IntegerValue(key), target);
+    case TPythonType::ptDescription:
+      return AddDbTypeCast(owner, TPythonDescriptionType::GetTypeCode(key), target);
+    case TPythonType::ptUnicode:
+      return owner.AddTypeCast(TextView(key), target.DataType, target.Length);
+    default:
+      Fail("incorrect argument type");
+  }
+}
+
+}  // namespace
+
+void ParseTypeCastArgs(TPythonDbObject& owner, PyObject* args) {
+  const Py_ssize_t count = PyTuple_GET_SIZE(args);
+  if (count < 1 || count > 2) Fail("incorrect number of arguments");
+  PyObject* key = PyTuple_GET_ITEM(args, 0);
+  const TPythonType keyType = ClassifyObject(key);
+
+  PyObject *item, *value;
+  Py_ssize_t position = 0;
+  if (keyType == TPythonType::ptDict) {
+    while (PyDict_Next(key, &position, &item, &value)) {
+      const auto target = ParsePythonTypeArg(value);
+      if (!target) Fail("invalid python type");
+      AddTypeCastKey(owner, item, *target);
+    }
+    return;
+  }
+
+  const auto target = count == 2 ? ParsePythonTypeArg(PyTuple_GET_ITEM(args, 1)) : std::nullopt;
+  if (!target) Fail("invalid python type");
+  if (keyType == TPythonType::ptDbType) {
+    while (PyDict_Next(TPythonDbTypesType::GetValues(key), &position, &item, &value))
+      AddDbTypeCast(owner, IntegerValue(item), *target);
+  } else if (keyType == TPythonType::ptTuple || keyType == TPythonType::ptList) {
+    for (Py_ssize_t i = 0; i < PySequence_Fast_GET_SIZE(key); ++i)
+      AddTypeCastKey(owner, PySequence_Fast_GET_ITEM(key, i), *target);
+  } else {
+    AddTypeCastKey(owner, key, *target);
+  }
+}
+
+}  // namespace vornask

@@ -1,0 +1,139 @@
+#include "python/PythonParams.h"
+
+#include <algorithm>
+
+#include "foundation/Messages.h"
+#include "python/PythonBinary.h"
+#include "python/PythonDateTime.h"
+#include "typemap/converters/ConverterManager.h"
+
+namespace vornask {
+namespace {
+
+[[noreturn]] void FailValue(const char* typeName) {
+  throw Exception(Format("cannot create value from the %s object", typeName));
+}
+
+TVariant IntegerValue(PyObject* object) {
+  int overflow = 0;
+  const long long value = PyLong_AsLongLongAndOverflow(object, &overflow);
+  if (overflow) FailValue("int");
+  return static_cast<std::int64_t>(value);
+}
+
+TVariant ByteValue(std::span<const std::uint8_t> bytes) {
+  return TBytes(bytes.begin(), bytes.end());
+}
+
+TVariant DateValue(PyObject* object) {
+  const TSQLTimeStamp date = DateFields(object);
+  return EncodeDate(date.Year, date.Month, date.Day);
+}
+
+TVariant TimeValue(PyObject* object) {
+  const TSQLTimeStamp time = TimeFields(object);
+  return EncodeTime(time.Hour, time.Minute, time.Second, static_cast<int>(time.Fractions / 1000));
+}
+
+// The value in the form that its own data type has in a variant.
+TVariant PythonToVariant(PyObject* object, TPythonType type) {
+  switch (type) {
+    case TPythonType::ptLong:
+      return IntegerValue(object);
+    case TPythonType::ptFloat:
+      return PyFloat_AS_DOUBLE(object);
+    case TPythonType::ptUnicode:
+      return TextView(object);
+    case TPythonType::ptBytes:
+      return ByteValue(BytesView(object));
+    case TPythonType::ptBinary:
+      return ByteValue(TPythonBinaryType::GetData(object));
+    case TPythonType::ptDate:
+      return DateValue(object);
+    case TPythonType::ptTime:
+      return TimeValue(object);
+    case TPythonType::ptDateTime:
+      return DateTimeFields(object);
+    case TPythonType::ptBool:
+      return object == Py_True;
+    default:
+      throw Exception("unsupported value type");
+  }
+}
+
+std::int64_t ValueSize(PyObject* object, TPythonType type) {
+  return type == TPythonType::ptUnicode ? static_cast<std::int64_t>(TextView(object).size()) : 0;
+}
+
+TVariant Convert(const TVariant& value, TDataType from, TDataType to,
+                 const TConverterManager& converters) {
+  const TOnDemandConverter* converter = converters.FindOnDemandConverter(from, to);
+  if (!converter) throw Exception("invalid param type");
+  TConvertInfo info;
+  info.Source = value;
+  if (converter->ConvertProc(info) != TConvertStatus::csSuccess)
+    throw Exception("invalid parameter value");
+  return info.Target;
+}
+
+void BindValue(TParamDesc& param, PyObject* object, TPythonInputSizes::TInputSize inputSize,
+               const TConverterManager& converters) {
+  const TPythonType valueType = ClassifyObject(object);
+  const TPythonType type = inputSize.Type == TPythonType::ptUnknown ? valueType : inputSize.Type;
+  const TDataType dataType =
+      PythonTypeToDataType(type, std::max(inputSize.Size, ValueSize(object, valueType)));
+  param.SetDataType(dataType);
+  if (valueType == TPythonType::ptNone) return param.SetNull(true);
+
+  TVariant value = PythonToVariant(object, valueType);
+  const TDataType ownType =
+      valueType == TPythonType::ptBinary ? dkBytes : PythonTypeToDataType(valueType);
+  if (dataType == dkBlob && ownType == dkBytes)
+    param.GetItemBlob(0).SetAsBytes(*value.GetIf<TBytes>());
+  else if (dataType == dkMemo && ownType == dkString)
+    param.GetItemBlob(0).SetAsString(*value.GetIf<std::string>());
+  else
+    param.SetValue(dataType == ownType ? std::move(value)
+                                       : Convert(value, ownType, dataType, converters));
+}
+
+int ParamIndex(const TParamDescs& params, PyObject* key, int position) {
+  if (!key) return position;
+  const std::string name = PyUnicode_Check(key) ? std::string(TextView(key)) : std::string();
+  const int index = params.IndexOfName(name);
+  if (index < 0) throw Exception(Format("parameter `%s` not found", name));
+  return index;
+}
+
+}  // namespace
+
+void TPythonInputSizes::CheckCount(int paramCount) const {
+  if (sizes_ && sizes_->Count() != paramCount)
+    throw Exception(Format("incorrect number of inputsizes, expected %d", paramCount));
+}
+
+TPythonInputSizes::TInputSize TPythonInputSizes::GetInputSize(int index) const {
+  if (!sizes_) return {};
+  PyObject* size = sizes_->GetItem(index);
+  switch (ClassifyObject(size)) {
+    case TPythonType::ptNone:
+      return {};
+    case TPythonType::ptLong:
+      return {TPythonType::ptUnicode, *IntegerValue(size).GetIf<std::int64_t>()};
+    case TPythonType::ptType:
+      return {ClassifyType(size), 0};
+    default:
+      throw Exception("invalid inputsize, must be an `int` or Type Object");
+  }
+}
+
+void BindParams(TParamDescs& params, const TPythonSequence& values,
+                const TPythonInputSizes& inputSizes, const TConverterManager& converters) {
+  if (values.Count() != params.Count()) throw Exception("incorrect number of parameter values");
+  for (int i = 0; i < params.Count(); ++i) {
+    const int index = ParamIndex(params, values.GetKey(i), i);
+    BindValue(params[index], values.GetItem(i), inputSizes.GetInputSize(index), converters);
+  }
+}
+
+}  // namespace vornask

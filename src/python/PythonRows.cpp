@@ -1,0 +1,281 @@
+#include "python/PythonRows.h"
+
+#include "dataaccess/QXRecordSet.h"
+#include "python/PythonBinary.h"
+#include "python/PythonDateTime.h"
+#include "python/PythonModuleType.h"
+#include "python/PythonValue.h"
+
+namespace vornask {
+namespace {
+
+// Values to Python objects. Each function answers null with the Python error set when it fails.
+
+PyObject* NewWideText(std::u16string_view text) {
+  int byteOrder = -1;  // little endian, and no mark is looked for
+  return PyUnicode_DecodeUTF16(reinterpret_cast<const char*>(text.data()),
+                               static_cast<Py_ssize_t>(text.size() * sizeof(char16_t)), "replace",
+                               &byteOrder);
+}
+
+PyObject* NewBytes(std::span<const std::uint8_t> bytes) {
+  return PyBytes_FromStringAndSize(reinterpret_cast<const char*>(bytes.data()),
+                                   static_cast<Py_ssize_t>(bytes.size()));
+}
+
+PyObject* DateOf(TDateTime value) {
+  const TDateParts date = DecodeDate(value);
+  return NewDate(date.Year, date.Month, date.Day);
+}
+
+PyObject* TimeOf(TDateTime value) {
+  const TTimeParts time = DecodeTime(value);
+  return NewTime(time.Hour, time.Minute, time.Second, time.Millisecond * 1000);
+}
+
+// A record of zeros stands for no value.
+PyObject* DateTimeOf(const TSQLTimeStamp& value, PyObject* zone = Py_None) {
+  if (value == NullSQLTimeStamp) return NewRef(Py_None);
+  return NewDateTime(value.Year, value.Month, value.Day, value.Hour, value.Minute, value.Second,
+                     static_cast<int>(value.Fractions), zone);
+}
+
+PyObject* DateTimeOf(const TSQLTimeStampOffset& value) {
+  const PyRef zone(NewTimeZone(GetOffsetMinutes(value)));
+  return zone ? DateTimeOf(value, zone.Get()) : nullptr;
+}
+
+// Readers of record values.
+
+template <class T>
+PyObject* ReadInteger(TRecord record, const TFieldDesc& field) {
+  if constexpr (std::is_signed_v<T>)
+    return PyLong_FromLongLong(record.Get<T>(field));
+  else
+    return PyLong_FromUnsignedLongLong(record.Get<T>(field));
+}
+
+template <class T>
+PyObject* ReadFloat(TRecord record, const TFieldDesc& field) {
+  return PyFloat_FromDouble(record.Get<T>(field));
+}
+
+PyObject* ReadBcd(TRecord record, const TFieldDesc& field) {
+  return PyFloat_FromDouble(CurrencyToDouble({record.Get<std::int64_t>(field)}));
+}
+
+PyObject* ReadFmtBcd(TRecord record, const TFieldDesc& field) {
+  return PyFloat_FromDouble(BcdToDouble(record.Get<TBcd>(field)));
+}
+
+PyObject* ReadText(TRecord record, const TFieldDesc& field) {
+  return NewText(record.GetText(field));
+}
+
+PyObject* ReadWideText(TRecord record, const TFieldDesc& field) {
+  return NewWideText(record.GetWideText(field));
+}
+
+// Columns of a fixed length are filled up with blanks.
+template <class Text>
+Text WithoutTrailingBlanks(Text text) {
+  return text.substr(0, text.find_last_not_of(typename Text::value_type(' ')) + 1);
+}
+
+PyObject* ReadFixedText(TRecord record, const TFieldDesc& field) {
+  return NewText(WithoutTrailingBlanks(record.GetText(field)));
+}
+
+PyObject* ReadFixedWideText(TRecord record, const TFieldDesc& field) {
+  return NewWideText(WithoutTrailingBlanks(record.GetWideText(field)));
+}
+
+PyObject* ReadDate(TRecord record, const TFieldDesc& field) {
+  return DateOf(record.Get<TDateTime>(field));
+}
+
+PyObject* ReadTime(TRecord record, const TFieldDesc& field) {
+  return TimeOf(record.Get<TDateTime>(field));
+}
+
+PyObject* ReadDateTime(TRecord record, const TFieldDesc& field) {
+  return DateTimeOf(DateTimeToSQLTimeStamp(record.Get<TDateTime>(field)));
+}
+
+template <class T>
+PyObject* ReadTimeStamp(TRecord record, const TFieldDesc& field) {
+  return DateTimeOf(record.Get<T>(field));
+}
+
+PyObject* ReadBoolean(TRecord record, const TFieldDesc& field) {
+  return PyBool_FromLong(record.GetBoolean(field));
+}
+
+PyObject* ReadBytes(TRecord record, const TFieldDesc& field) {
+  return NewBytes(record.GetBytes(field));
+}
+
+// Large objects without a value are None.
+template <class Create>
+PyObject* ReadLargeObject(TRecord record, const TFieldDesc& field, Create create) {
+  const TBlob* blob = record.GetBlob(field);
+  return blob && !blob->IsNull() ? create(*blob) : NewRef(Py_None);
+}
+
+PyObject* ReadBlob(TRecord record, const TFieldDesc& field) {
+  return ReadLargeObject(record, field, [](const TBlob& blob) {
+    return ModuleType().BinaryType().Create(blob.Bytes());
+  });
+}
+
+PyObject* ReadMemo(TRecord record, const TFieldDesc& field) {
+  return ReadLargeObject(record, field, [](const TBlob& blob) {
+    const auto bytes = blob.Bytes();
+    if (blob.IsUnicode())
+      return NewWideText({reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / 2});
+    return NewText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  });
+}
+
+using TReadValue = PyObject* (*)(TRecord, const TFieldDesc&);
+
+TReadValue ChooseReader(const TFieldDesc& field) {
+  switch (field.DataType) {
+    case dkInt8:
+      return ReadInteger<std::int8_t>;
+    case dkInt16:
+      return ReadInteger<std::int16_t>;
+    case dkInt32:
+      return ReadInteger<std::int32_t>;
+    case dkInt64:
+      return ReadInteger<std::int64_t>;
+    case dkUInt8:
+      return ReadInteger<std::uint8_t>;
+    case dkUInt16:
+      return ReadInteger<std::uint16_t>;
+    case dkUInt32:
+      return ReadInteger<std::uint32_t>;
+    case dkUInt64:
+      return ReadInteger<std::uint64_t>;
+    case dkSingle:
+      return ReadFloat<float>;
+    case dkDouble:
+    case dkCurrency:
+      return ReadFloat<double>;
+    case dkBCD:
+      return ReadBcd;
+    case dkFmtBCD:
+      return ReadFmtBcd;
+    case dkString:
+    case dkHeapString:
+    case dkGuid:
+      return field.Fixed ? ReadFixedText : ReadText;
+    case dkWideString:
+    case dkHeapWideString:
+      return field.Fixed ? ReadFixedWideText : ReadWideText;
+    case dkDate:
+      return ReadDate;
+    case dkTime:
+      return ReadTime;
+    case dkDateTime:
+      return ReadDateTime;
+    case dkSQLTimeStamp:
+      return ReadTimeStamp<TSQLTimeStamp>;
+    case dkSQLTimeStampOffset:
+      return ReadTimeStamp<TSQLTimeStampOffset>;
+    case dkBoolean:
+      return ReadBoolean;
+    case dkBytes:
+    case dkVarBytes:
+    case dkHeapVarBytes:
+      return ReadBytes;
+    case dkBlob:
+      return ReadBlob;
+    case dkMemo:
+    case dkWideMemo:
+      return ReadMemo;
+    default:
+      throw Exception("unsupported value type");
+  }
+}
+
+// A value that went through a mapping rule, as the rule's data type.
+PyObject* VariantToPython(const TVariant& value, TDataType type) {
+  if (value.IsEmptyOrNull()) return NewRef(Py_None);
+  switch (DataTypeToPythonType(type)) {
+    case TPythonType::ptLong:
+      return type == dkUInt64 ? PyLong_FromUnsignedLongLong(value.ToUInt64())
+                              : PyLong_FromLongLong(value.ToInt64());
+    case TPythonType::ptFloat:
+      return PyFloat_FromDouble(value.ToDouble());
+    case TPythonType::ptUnicode:
+      return NewText(value.ToText());
+    case TPythonType::ptBytes:
+      return NewBytes(value.ToBytes());
+    case TPythonType::ptBinary:
+      return ModuleType().BinaryType().Create(value.ToBytes());
+    case TPythonType::ptDate:
+      return DateOf(value.ToDateTime());
+    case TPythonType::ptTime:
+      return TimeOf(value.ToDateTime());
+    case TPythonType::ptDateTime:
+      if (const auto* stamp = value.GetIf<TSQLTimeStamp>()) return DateTimeOf(*stamp);
+      return DateTimeOf(DateTimeToSQLTimeStamp(value.ToDateTime()));
+    case TPythonType::ptBool:
+      return PyBool_FromLong(value.ToBool());
+    default:
+      throw Exception("unsupported value type");
+  }
+}
+
+}  // namespace
+
+TPythonRowBuilder::TPythonRowBuilder(const TQXRecordSet& recordSet) : recordSet_(recordSet) {
+  for (int i = 0; i < recordSet.GetFields().Count(); ++i) {
+    const TQXFieldDesc& field = recordSet.Field(i);
+    if (field.Hidden) continue;
+    columns_.push_back({&field, field.FetchConverter ? nullptr : ChooseReader(field),
+                        PyRef::Check(NewText(field.Name))});
+  }
+}
+
+PyRef TPythonRowBuilder::NewRow(TPythonCursorRowType rowType) const {
+  const auto size = static_cast<Py_ssize_t>(columns_.size());
+  switch (rowType) {
+    case TPythonCursorRowType::rtList:
+      return PyRef::Check(PyList_New(size));
+    case TPythonCursorRowType::rtDict:
+      return PyRef::Check(PyDict_New());
+    default:
+      return PyRef::Check(PyTuple_New(size));
+  }
+}
+
+PyRef TPythonRowBuilder::ReadValue(const TColumn& column, TRecord record) const {
+  if (record.IsNull(*column.Field)) return PyRef::Share(Py_None);
+  return PyRef::Check(column.Read ? column.Read(record, *column.Field)
+                                  : VariantToPython(recordSet_.GetField(*column.Field, record),
+                                                    column.Field->MapDataType));
+}
+
+void TPythonRowBuilder::FillRow(TPythonCursorRowType rowType, const PyRef& row,
+                                TRecord record) const {
+  for (std::size_t i = 0; i < columns_.size(); ++i) {
+    PyRef value = ReadValue(columns_[i], record);
+    const auto index = static_cast<Py_ssize_t>(i);
+    switch (rowType) {
+      case TPythonCursorRowType::rtTuple:
+        PyTuple_SET_ITEM(row.Get(), index, value.Release());
+        break;
+      case TPythonCursorRowType::rtList:
+        PyList_SET_ITEM(row.Get(), index, value.Release());
+        break;
+      case TPythonCursorRowType::rtDict:
+        if (PyDict_SetItem(row.Get(), columns_[i].Name.Get(), value.Get()) < 0)
+          throw EPythonErrorSet();
+        break;
+    }
+  }
+}
+
+}  // namespace vornask

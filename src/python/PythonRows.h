@@ -1,0 +1,47 @@
+// Makes Python rows of a result's records. How a column's values are read is chosen once, when the
+// result is described.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "memdata/Record.h"
+#include "python/PyRef.h"
+
+namespace vornask {
+
+class TQXFieldDesc;
+class TQXRecordSet;
+
+enum class TPythonCursorRowType : std::uint8_t { rtTuple, rtList, rtDict };
+
+class TPythonRowBuilder {
+ public:
+  // Reads the columns of an open record set, the hidden ones left out.
+  explicit TPythonRowBuilder(const TQXRecordSet& recordSet);
+
+  std::size_t FieldCount() const { return columns_.size(); }
+  const TQXFieldDesc& Field(std::size_t index) const { return *columns_[index].Field; }
+
+  // An empty row. Making one may run the garbage collector, and that any Python code: what the
+  // caller knows of the record set may be outdated afterwards.
+  PyRef NewRow(TPythonCursorRowType rowType) const;
+  // Fills it; runs no Python code.
+  void FillRow(TPythonCursorRowType rowType, const PyRef& row, TRecord record) const;
+
+ private:
+  using TReadValue = PyObject* (*)(TRecord, const TFieldDesc&);
+
+  struct TColumn {
+    const TQXFieldDesc* Field;
+    TReadValue Read;  // null: a mapping rule changes the value
+    PyRef Name;
+  };
+
+  PyRef ReadValue(const TColumn& column, TRecord record) const;
+
+  const TQXRecordSet& recordSet_;
+  std::vector<TColumn> columns_;
+};
+
+}  // namespace vornask

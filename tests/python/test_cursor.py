@@ -1,0 +1,253 @@
+"""Cursors: statements, parameters, and every way to fetch."""
+
+import array
+import datetime
+import gc
+
+import vornask
+from support import DatabaseTest
+
+
+class FetchTest(DatabaseTest):
+    def setUp(self):
+        super().setUp()
+        self.cursor.execute("CREATE TABLE t (id INTEGER, name TEXT, size REAL)")
+        self.expected = [(i, "n\u00e4me \U0001f600 %d" % i if i % 3 else None, i / 7)
+                         for i in range(100)]
+        self.cursor.executemany("INSERT INTO t VALUES (?, ?, ?)", self.expected)
+        self.cursor.execute("SELECT id, name, size FROM t ORDER BY id")
+
+    def test_every_way_gives_the_rows_that_sqlite3_reads(self):
+        self.assertEqual(self.judge("SELECT id, name, size FROM t ORDER BY id"), self.expected)
+        cursor = self.cursor
+        ways = {
+            "fetchall": cursor.fetchall,
+            "fetchone": lambda: list(iter(cursor.fetchone, None)),
+            "fetchmany": lambda: [row for rows in iter(lambda: cursor.fetchmany(7), []) for row in rows],
+            "iteration": lambda: list(cursor),
+            "next": lambda: [cursor.next() for _ in range(100)],
+        }
+        for name, way in ways.items():
+            self.assertEqual(way(), self.expected, name)
+            self.assertEqual((cursor.fetchone(), cursor.fetchall(), cursor.fetchmany()), (None, [], []))
+            self.assertRaises(StopIteration, cursor.next)
+            cursor.scroll(0, "absolute")
+
+    def test_counts(self):
+        self.assertEqual((self.cursor.rowcount, self.cursor.rownumber), (100, 0))
+        self.cursor.fetchmany(2)
+        self.assertEqual((self.cursor.rownumber, self.cursor.lastrowid), (2, -1))
+
+    def test_fetchmany_takes_at_least_one_row(self):
+        self.assertEqual(len(self.cursor.fetchmany(-5)), 1)
+        self.cursor.arraysize = 0
+        self.assertEqual((len(self.cursor.fetchmany()), self.cursor.arraysize), (1, 1))
+        self.cursor.arraysize = 4
+        self.assertEqual(len(self.cursor.fetchmany()), 4)
+
+    def test_rows_come_as_rowtype_says(self):
+        for row_type in (list, "Dict ", tuple):
+            self.cursor.rowtype = row_type
+            row = self.cursor.fetchone()
+            self.assertIs(type(row), self.cursor.rowtype)
+            number = self.cursor.rownumber - 1
+            values = tuple(row.values()) if isinstance(row, dict) else tuple(row)
+            self.assertEqual(values, self.expected[number])
+        self.cursor.rowtype = dict
+        self.assertEqual(list(self.cursor.fetchone()), ["id", "name", "size"])
+        for wrong in ("object", 5, str, None):
+            self.assertFails(vornask.ProgrammingError, "invalid row type",
+                             setattr, self.cursor, "rowtype", wrong)
+
+    def test_scrolls(self):
+        for value, mode, number in (
+                (10, "absolute", 10), (5, "relative", 16), (-17, "relative", 0),
+                (99, "Absolute", 99), (0, "absolute", 0)):
+            self.assertIs(self.cursor.scroll(value, mode=mode), self.cursor)
+            self.assertEqual(self.cursor.rownumber, number)
+            self.assertEqual(self.cursor.fetchone(), self.expected[number])
+        for value, mode in ((100, "absolute"), (-1, "absolute"), (2 ** 63 - 1, "relative"), (-2, "relative")):
+            self.assertFails(IndexError, "invalid scroll value", self.cursor.scroll, value, mode)
+        self.assertEqual(self.cursor.rownumber, 1)
+        self.assertFails(vornask.ProgrammingError, "invalid scroll mode", self.cursor.scroll, 1, "up")
+
+    def test_code_that_runs_during_a_fetch_may_close_the_cursor(self):
+        self.addCleanup(gc.set_threshold, *gc.get_threshold())
+        gc.set_threshold(10)
+        cursor = self.cursor
+
+        class Closer:
+            def __init__(self):
+                self.itself = self  # found by the garbage collector only
+
+            def __del__(self):
+                if cursor.rowcount >= 0:
+                    cursor.close()
+
+        with self.assertRaises(vornask.Error):
+            for _ in range(1000):
+                Closer()
+                cursor.scroll(0, "absolute")
+                cursor.fetchall()
+
+
+class DescriptionTest(DatabaseTest):
+    def test_describes_the_columns(self):
+        self.assertIsNone(self.cursor.description)
+        self.cursor.execute("CREATE TABLE t (a TEXT String(20) NOT NULL, b INTEGER)")
+        self.assertIsNone(self.cursor.description)
+        a, b = self.cursor.execute("SELECT a, b FROM t").description
+        self.assertEqual((a.name, a.type_code, a.display_size, a.null_ok), ("a", 3017, 20, False))
+        self.assertEqual((b.name, b.null_ok), ("b", True))
+        name, code, _, _, _, _, null_ok = a
+        self.assertEqual((name, code, null_ok, len(a)), ("a", 3017, False, 7))
+        self.assertFails(IndexError, "index out of range", lambda: a[7])
+        self.assertTrue(a.type_code in vornask.STRING and b.type_code in vornask.NUMBER)
+        self.assertIn('name="a", type_code=3017 (String), display_size=20', repr(a))
+
+
+class ParameterTest(DatabaseTest):
+    def setUp(self):
+        super().setUp()
+        self.cursor.execute("CREATE TABLE t (a INTEGER, b TEXT)")
+
+    def test_are_bound_by_position_and_by_name(self):
+        for sql, *arguments in (
+                ("INSERT INTO t VALUES (?, ?)", (1, "x")),
+                ("INSERT INTO t VALUES (?, ?)", [1, "x"]),
+                ("INSERT INTO t VALUES (?, ?)", iter((1, "x"))),
+                ("INSERT INTO t VALUES (?, ?)", 1, "x"),
+                ("INSERT INTO t VALUES (:a, :b)", {"B": "x", "a": 1}),
+                ("INSERT INTO t VALUES (?, 'x')", 1),
+                ("INSERT INTO t VALUES (?, 'x')", array.array("i", [1]))):
+            self.cursor.execute(sql, *arguments)
+            self.assertEqual(self.cursor.rowcount, 1)
+        self.assertEqual(self.judge("SELECT DISTINCT a, b FROM t"), [(1, "x")])
+
+    def test_never_become_sql(self):
+        name = "'); DROP TABLE t; --"
+        self.cursor.execute("INSERT INTO t VALUES (1, ?)", (name,))
+        self.assertEqual(self.judge("SELECT b FROM t"), [(name,)])
+
+    def test_wrong_ones_are_refused(self):
+        for arguments, text in (
+                (((1, 2, 3),), "incorrect number of parameter values"),
+                ((), "incorrect number of parameter values"),
+                (({"a": 1, "c": 2},), "parameter `c` not found"),
+                (((1, object()),), "unsupported value type"),
+                (((2 ** 63, "x"),), "cannot create value from the int object")):
+            self.assertFails(vornask.OperationalError, text,
+                             self.cursor.execute, "INSERT INTO t VALUES (:a, :b)", *arguments)
+        self.assertEqual(self.judge("SELECT * FROM t"), [])
+
+    def test_none_is_null_or_nothing(self):
+        self.cursor.execute("INSERT INTO t VALUES (?, NULL)", None)
+        self.assertEqual(self.cursor.execute("SELECT * FROM t", None).fetchall(), [(None, None)])
+
+    def test_input_sizes_decide_the_type(self):
+        self.cursor.setinputsizes(int, 10)
+        self.cursor.execute("INSERT INTO t VALUES (?, ?)", ("12", 7))
+        self.assertEqual(self.judge("SELECT a, b, typeof(b) FROM t"), [(12, "7", "text")])
+        self.assertFails(vornask.OperationalError, "invalid parameter value",
+                         self.cursor.execute, "INSERT INTO t VALUES (?, ?)", ("dozen", "x"))
+        self.cursor.setinputsizes((int, None, None))
+        self.assertFails(vornask.OperationalError, "incorrect number of inputsizes, expected 2",
+                         self.cursor.execute, "INSERT INTO t VALUES (?, ?)", (1, "x"))
+        self.cursor.setinputsizes()
+        self.cursor.execute("INSERT INTO t VALUES (?, ?)", (1, "x"))
+
+    def test_executemany_runs_each_set(self):
+        insert = "INSERT INTO t VALUES (?, ?)"
+        self.cursor.executemany(insert, ((i, str(i)) for i in range(3)))
+        self.assertEqual(self.cursor.rowcount, 3)
+        self.cursor.executemany(insert, {(3, "3")})
+        self.cursor.executemany(insert, [])
+        self.assertEqual(self.cursor.rowcount, 0)
+        self.assertEqual(self.judge("SELECT * FROM t"), [(i, str(i)) for i in range(4)])
+        self.cursor.executemany("INSERT INTO t VALUES (?, ?) RETURNING a", [(4, ""), (5, "")])
+        self.assertEqual(self.cursor.fetchall(), [(5,)])
+        self.assertEqual(self.judge("SELECT count(*) FROM t"), [(6,)])
+
+
+class StateTest(DatabaseTest):
+    def test_calls_out_of_order_are_refused(self):
+        cursor = self.cursor
+        self.assertFails(vornask.ProgrammingError, "not executed yet", cursor.fetchone)
+        self.assertFails(vornask.ProgrammingError, "not executed yet", iter, cursor)
+        self.assertFails(vornask.ProgrammingError, "no query specified", cursor.execute)
+        for query in ("", " \n", 5, None):
+            self.assertFails(vornask.ProgrammingError, "invalid query specified", cursor.execute, query)
+        self.assertFails(vornask.ProgrammingError, "empty query", cursor.executemany, " ", [])
+        cursor.execute("CREATE TABLE t (a)")
+        self.assertFails(vornask.ProgrammingError, "does not return rows", cursor.fetchall)
+
+    def test_a_failed_statement_leaves_a_usable_cursor(self):
+        self.assertFails(vornask.OperationalError, "none", self.cursor.execute, "SELECT * FROM none")
+        self.assertFails(vornask.ProgrammingError, "not executed yet", self.cursor.fetchone)
+        self.cursor.execute("CREATE TABLE none (a)")
+        self.assertEqual(self.cursor.execute("SELECT * FROM none").fetchall(), [])
+
+    def test_a_named_cursor_executes_once(self):
+        cursor = self.connection.cursor(name="once")
+        cursor.execute("SELECT 1")
+        self.assertFails(vornask.ProgrammingError, "named cursor can not be executed more than once",
+                         cursor.execute, "SELECT 1")
+
+    def test_a_closed_cursor_says_so(self):
+        self.cursor.execute("SELECT 1")
+        self.cursor.close()
+        for use in (self.cursor.close, self.cursor.fetchone, self.cursor.cleartypecast,
+                    self.cursor.setinputsizes):
+            self.assertFails(vornask.InterfaceError, "the cursor already closed", use)
+        self.assertEqual((self.cursor.rowcount, self.cursor.rownumber), (-1, None))
+
+    def test_failures_while_fetching_reach_the_program(self):
+        self.cursor.execute("CREATE TABLE t (a INTEGER)")
+        self.cursor.executemany("INSERT INTO t VALUES (?)", [(i,) for i in range(60)])
+        self.order_faults("ReadDataReader@30:fail=line broke")
+        self.assertFails(vornask.OperationalError, "line broke", self.cursor.execute, "SELECT a FROM t")
+        self.assertEqual(len(self.cursor.execute("SELECT a FROM t").fetchall()), 60)
+
+
+class TypeCastTest(DatabaseTest):
+    def setUp(self):
+        super().setUp()
+        self.cursor.execute("CREATE TABLE t (a INTEGER, b TEXT, c TEXT DateTime)")
+        self.cursor.execute("INSERT INTO t VALUES (1, '22', '2020-01-02 03:04:05')")
+
+    def fetch(self, cursor=None):
+        return (cursor or self.connection.cursor()).execute("SELECT a, b, c FROM t").fetchone()
+
+    def test_rules_of_the_connection_and_the_cursor(self):
+        plain = (1, "22", datetime.datetime(2020, 1, 2, 3, 4, 5))
+        self.assertEqual(self.fetch(), plain)
+        self.connection.addtypecast({"b": int, "A": str})
+        self.assertEqual(self.fetch()[:2], ("1", 22))
+        self.cursor.addtypecast("a", float)
+        row = self.fetch(self.cursor)
+        self.assertEqual((row[:2], type(row[0])), ((1.0, 22), float))
+        self.cursor.cleartypecast()
+        self.connection.cleartypecast()
+        self.assertEqual(self.fetch(self.cursor), plain)
+
+    def test_rules_by_type(self):
+        for key in (vornask.DATETIME, 3007, [3007], self.cursor.execute("SELECT c FROM t").description[0]):
+            self.connection.addtypecast(key, str)
+            self.assertEqual(self.fetch()[2], "2020-01-02 03:04:05")
+            self.connection.cleartypecast()
+
+    def test_a_value_that_a_rule_would_damage_is_an_error(self):
+        self.connection.addtypecast("c", datetime.date)
+        self.assertFails(vornask.OperationalError, "Field: c", self.fetch)
+        self.cursor.execute("UPDATE t SET c = '2020-01-02'")
+        self.assertEqual(self.fetch()[2], datetime.date(2020, 1, 2))
+
+    def test_wrong_rules_are_refused(self):
+        for arguments, text in (
+                ((), "incorrect number of arguments"),
+                ((3017,), "invalid python type"),
+                (("a", object), "invalid python type"),
+                ((9999, str), "invalid database type"),
+                ((1.5, str), "incorrect argument type"),
+                (({"a": 1.5},), "invalid python type")):
+            self.assertFails(vornask.ProgrammingError, text, self.connection.addtypecast, *arguments)

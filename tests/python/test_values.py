@@ -1,0 +1,69 @@
+"""Values on their way into a column and back, for every type that the engine has."""
+
+import datetime
+import unittest
+
+import vornask
+from support import DatabaseTest
+
+UTC = datetime.timezone.utc
+MOMENT = datetime.datetime(2024, 2, 29, 23, 59, 58, 123456)
+
+
+class ValueTest(DatabaseTest):
+    def roundtrip(self, declared, value):
+        self.cursor.execute("DROP TABLE IF EXISTS t")
+        self.cursor.execute("CREATE TABLE t (a %s)" % declared)
+        self.cursor.execute("INSERT INTO t VALUES (?)", (value,))
+        return self.cursor.execute("SELECT a FROM t").fetchone()[0]
+
+    def test_come_back_as_they_went(self):
+        for declared, *values in (
+                ("TINYINT", 0, 255),
+                ("SMALLINT", -2 ** 15, 2 ** 15 - 1),
+                ("INT", -2 ** 31, 2 ** 31 - 1),
+                ("BIGINT", -2 ** 63, 2 ** 63 - 1),
+                ("FLOAT", 0.1, -1e300, 5e-324),
+                ("BIT", True, False),
+                ("NVARCHAR(20)", "x" * 20, "\u017elut\u00fd k\u016f\u0148", "\U0001f600" * 10),
+                ("NVARCHAR(4000)", "\u00e4" * 4000),
+                ("TEXT", "a\0b", "\U0001f600" * 70000, "007", " x "),
+                ("VARBINARY(20)", b"\0\xff" * 10),
+                ("DATE", datetime.date(1, 1, 1), datetime.date(1899, 12, 29), datetime.date(9999, 12, 31)),
+                ("TEXT Time", datetime.time(12, 30, 45, 123000)),
+                ("TEXT DateTime2", MOMENT, MOMENT.replace(year=4)),
+                ("TIMESTAMP", MOMENT.replace(microsecond=123000)),
+                ("UUID", "{0f8fad5b-d9cb-469f-a165-70867728950e}")):
+            for value in values + [None]:
+                with self.subTest(declared=declared, value=str(value)[:20]):
+                    back = self.roundtrip(declared, value)
+                    self.assertEqual((back, type(back)), (value, type(value)))
+
+    def test_large_binary_data_comes_as_binary(self):
+        data = bytes(range(256)) * 1000
+        for value in (data, vornask.Binary(data), vornask.Binary(b"x")):
+            back = self.roundtrip("BLOB", value)
+            self.assertIsInstance(back, vornask.binary)
+            self.assertEqual(back, value)
+
+    def test_decimals(self):
+        for declared, stored, expected in (
+                ("TEXT Decimal(9,0)", "123456789", 123456789),
+                ("TEXT Decimal(18,0)", "-123456789012345678", -123456789012345678),
+                ("TEXT Decimal(10,2)", "12.5", 12.5),
+                ("MONEY", 12.3456, 12.3456)):
+            with self.subTest(declared=declared):
+                self.assertEqual(self.roundtrip(declared, stored), expected)
+
+    def test_a_time_with_an_offset_keeps_it(self):
+        for text, expected in (
+                ("2024-01-02 10:00:00 +05:30",
+                 datetime.datetime(2024, 1, 2, 10, tzinfo=datetime.timezone(datetime.timedelta(minutes=330)))),
+                ("2024-01-02 10:00:00 -05:30",
+                 datetime.datetime(2024, 1, 2, 10, tzinfo=datetime.timezone(datetime.timedelta(minutes=-330))))):
+            back = self.roundtrip("TEXT DateTimeOffset", text)
+            self.assertEqual((back, back.utcoffset()), (expected, expected.utcoffset()))
+
+
+if __name__ == "__main__":
+    unittest.main()
