@@ -27,7 +27,8 @@ TCustomAdoNetConnectionStringBuilder::TCustomAdoNetConnectionStringBuilder(TGetP
   add(prConnectionTimeout, ptInteger, 60, "Connection Timeout",
       {"ConnectionTimeout", "Connect Timeout", "ConnectTimeout"});
   add(prUTCDates, ptBoolean, false, "UTC Dates", {"UTCDates"});
-  add(prProxyHostname, ptString, "", "Proxy Server", {"ProxyServer", "Proxy Host", "ProxyHost"});
+  add(prProxyHostname, ptString, "", "Proxy Server",
+      {"ProxyServer", "Proxy Host", "ProxyHost", "ProxyHostName"});
   add(prProxyPort, ptInteger, 0, "Proxy Port", {"ProxyPort"});
   add(prProxyUsername, ptString, "", "Proxy User",
       {"ProxyUser", "Proxy UID", "ProxyUID", "Proxy User ID", "ProxyUserID", "Proxy User Name",

@@ -41,9 +41,10 @@ class TPythonConnection : public TPythonDbObject {
   void SetAutocommit(bool value);  // turning it on commits what is pending
   bool SupportsAutocommit() const { return connectStringBuilder_->SupportsAutocommit(); }
 
+  // Without an active transaction, Commit and Rollback do nothing.
   bool InTransaction();
-  void Commit();    // do nothing
-  void Rollback();  // without a transaction
+  void Commit();
+  void Rollback();
 
   // The transaction that a statement needs when autocommit is off; false when it needs none, or one
   // is active already.

@@ -1,5 +1,7 @@
 #include "python/PythonModule.h"
 
+#include <unistd.h>
+
 #include "python/PythonModuleType.h"
 #include "python/PythonValue.h"
 
@@ -24,6 +26,7 @@ PyRef CreateInstance(TPythonObjectType& type) {
 PyRef TPythonModule::CreateModule() {
   if (!poolManager_) {
     StartEngine();
+    process_ = getpid();
     poolManager_ = std::make_unique<TQXConnectionPoolManager>();
     Py_AtExit([] { CurrentModule().Unload(); });
   }
@@ -33,6 +36,8 @@ PyRef TPythonModule::CreateModule() {
 }
 
 void TPythonModule::Unload() {
+  // A forked process has neither the engine's threads nor the pools', and can't wait for them.
+  if (getpid() != process_) return;
   poolManager_.reset();
   ReleaseEngine();
 }

@@ -3,6 +3,8 @@
 // settings and connections.
 #pragma once
 
+#include <sys/types.h>
+
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -41,6 +43,7 @@ class TPythonModule {
 
   TPythonConnectionPooling pooling_;
   std::unique_ptr<TQXConnectionPoolManager> poolManager_;  // null until the engine runs
+  pid_t process_ = 0;                                      // that the engine runs in
   PyRef negInfinity_;
 };
 

@@ -70,7 +70,7 @@ class TPythonModuleType {
 // The one of the process, from the start of the first import on.
 TPythonModuleType& ModuleType();
 
-// The body of the module's entry: `type` is used by the first import only.
+// The body of the module's entry. Only the first import creates the module type.
 PyObject* CreatePythonModule(std::unique_ptr<TPythonModuleType> (*createType)());
 
 }  // namespace vornask

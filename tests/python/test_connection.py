@@ -1,5 +1,7 @@
 """Connections: how they open, what they tell, their transactions and their end."""
 
+import re
+
 import vornask
 from support import DatabaseTest
 
@@ -10,6 +12,13 @@ class ConnectTest(DatabaseTest):
         self.assertEqual(
             connection.connectstring, "UTC Dates=true;server=%s;Autocommit=False" % self.path)
         self.assertIs(connection.autocommit, False)
+
+    def test_takes_every_parameter_that_its_documentation_names(self):
+        names = re.findall(r"(?m)^    ([A-Z]\w+)   ", vornask.connect.__doc__)
+        self.assertIn("ProxyHostName", names)
+        values = {"Server": self.path, "Authentication": "Basic", "ProxyPort": 8080, "PoolId": 1,
+                  "DisablePooling": True}
+        vornask.connect(**{name: values.get(name, "x") for name in names}).close()
 
     def test_a_keyword_is_one_value_whatever_it_holds(self):
         for password in ("a;Server=/nowhere", 'x";Server="/nowhere', "bread and butter", "a=b/*c",

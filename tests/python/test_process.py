@@ -89,6 +89,15 @@ cursor.execute("CREATE TABLE t (a)")
 cursor.execute("SELECT 1")
 %s""" % keep), "")
 
+    def test_a_forked_process_ends_too(self):
+        run("""
+import os, sys, vornask
+vornask.connection_pool.enabled = True
+vornask.connect("Server=:memory:").close()  # starts the pools' thread
+child = os.fork()
+if child == 0: sys.exit()
+assert os.waitpid(child, 0)[1] == 0""")
+
     def test_a_daemon_thread_may_still_work(self):
         self.assertEqual(run("""
 import threading, time, vornask
