@@ -66,7 +66,7 @@ def main():
                best(lambda: sqlite3.connect(path).close()))
 
         for what, sql, rows in [
-            ("one row, 100 times", "SELECT * FROM account WHERE id = 7", 1),
+            ("one row, 100 times", "SELECT * FROM account WHERE rowid = 7", 1),
             (f"{ROWS} rows of {len(COLUMNS)}", "SELECT * FROM account", ROWS),
             (f"{ROWS} integers", "SELECT id FROM account", ROWS),
             (f"{ROWS} texts", "SELECT name FROM account", ROWS),
