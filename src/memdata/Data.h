@@ -14,6 +14,7 @@
 #include <string_view>
 
 #include "foundation/Variant.h"
+#include "memdata/Compare.h"
 #include "memdata/DataStore.h"
 
 namespace vornask {
@@ -58,6 +59,17 @@ class TData {
                          bool exact = false) const;
 
   bool GetNull(const TFieldDesc& field, TRecord record) const;
+
+  // The order of a value and a field's value, or of two records by one field: below 0, 0 or above 0
+  // as the first comes before, equals or comes after the second. Null comes before all values. A
+  // text is compared with the text of any field that has one, or else throws EConvertError.
+  int CompareFieldValue(const TVariant& value, const TFieldDesc& field, TRecord record,
+                        TCompareOptions options = 0) const;
+  int CompareRecordField(const TFieldDesc& field, TRecord first, TRecord second,
+                         TCompareOptions options = 0) const;
+  // The same for a value that the caller has read from the field.
+  virtual int CompareValues(const TVariant& value, const TFieldDesc& field,
+                            const TVariant& fieldValue, TCompareOptions options) const;
 
   // Large objects in parts. Positions and sizes are bytes of the value as UTF-16 or as 8-bit text,
   // whichever the caller asks for; a cut falls between whole characters. The first change keeps the
@@ -114,6 +126,7 @@ class TData {
  private:
   TVariant ValueOf(const TFieldDesc& field, TRecord record) const;
   void StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const;
+  bool IsTrimmed(const TFieldDesc& field) const;
   TVariant Trimmed(const TFieldDesc& field, TVariant value) const;
   void DropDescribedFields();
   void MakeFieldNamesUnique();

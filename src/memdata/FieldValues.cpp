@@ -4,6 +4,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Messages.h"
 #include "foundation/Text.h"
@@ -66,25 +67,10 @@ auto WithStoredType(TDataType type, F f, Other other) {
   }
 }
 
-bool IsTextDataType(TDataType type) {
-  return type == dkString || type == dkHeapString || type == dkFixedString || type == dkGuid ||
-         type == dkMemo;
-}
-
-bool IsBytesDataType(TDataType type) {
-  return (type >= dkBytes && type <= dkHeapVarBytes) || type == dkBlob;
-}
-
 template <class T>
 const T& Exactly(const TVariant& value, const TFieldDesc& field) {
   if (const T* exact = value.GetIf<T>()) return *exact;
   ThrowNoConversion(field.DataType);
-}
-
-template <class Char>
-std::basic_string<Char> TrimmedRight(std::basic_string<Char> text) {
-  while (!text.empty() && (text.back() == ' ' || text.back() == Char{})) text.pop_back();
-  return text;
 }
 
 bool IsInteger(const TVariant& value) {
@@ -236,10 +222,14 @@ void TData::PutField(const TFieldDesc& field, TRecord record, const TVariant& va
   StoreValue(field, record, number ? TVariant(RoundToScale(field.Scale, *number)) : value);
 }
 
+bool TData::IsTrimmed(const TFieldDesc& field) const {
+  return (field.Fixed ? TrimFixedChar : TrimVarChar) && !IsBlobDataType(field.DataType);
+}
+
 TVariant TData::Trimmed(const TFieldDesc& field, TVariant value) const {
-  if (IsBlobDataType(field.DataType) || !(field.Fixed ? TrimFixedChar : TrimVarChar)) return value;
-  if (const auto* text = value.GetIf<std::string>()) return TrimmedRight(*text);
-  if (const auto* text = value.GetIf<std::u16string>()) return TrimmedRight(*text);
+  if (!IsTrimmed(field)) return value;
+  if (const auto* text = value.GetIf<std::string>()) return RightTrimToStr(*text);
+  if (const auto* text = value.GetIf<std::u16string>()) return RightTrimToStr(*text);
   return value;
 }
 

@@ -73,9 +73,18 @@ constexpr bool HasValueLen(TDataType type) {
          type == dkHeapVarBytes || type == dkGuid;
 }
 
+constexpr bool IsTextDataType(TDataType type) {  // 8-bit text
+  return type == dkString || type == dkHeapString || type == dkFixedString || type == dkGuid ||
+         type == dkMemo;
+}
+
 constexpr bool IsWideTextDataType(TDataType type) {
   return type == dkWideString || type == dkHeapWideString || type == dkFixedWideString ||
          type == dkWideMemo;
+}
+
+constexpr bool IsBytesDataType(TDataType type) {
+  return (type >= dkBytes && type <= dkHeapVarBytes) || type == dkBlob;
 }
 
 }  // namespace vornask
