@@ -15,8 +15,8 @@ void TQXFieldDesc::SetFieldReadOnly(bool value, const TQXTableInfo* updatingTabl
   }
 }
 
-std::string TQXFieldDesc::GetQuotedActualName(const TSQLInfo& dialect, bool always) const {
-  return always ? dialect.Quote(ActualName) : dialect.QuoteIfNeeded(ActualName);
+std::string TQXFieldDesc::GetQuotedActualName(const TSQLInfo& dialect) const {
+  return dialect.QuotePlain(ActualName);
 }
 
 }  // namespace vornask

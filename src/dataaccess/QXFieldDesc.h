@@ -38,8 +38,9 @@ class TQXFieldDesc : public TFieldDesc {
   // Protects a data field against writing, unless it belongs to the table that is being updated.
   void SetFieldReadOnly(bool value, const TQXTableInfo* updatingTable);
 
-  // The actual name as a statement names the column: quoted where the dialect needs it, or always.
-  std::string GetQuotedActualName(const TSQLInfo& dialect, bool always) const;
+  // The actual name as a statement names the column. It is always quoted, since it may be a
+  // keyword.
+  std::string GetQuotedActualName(const TSQLInfo& dialect) const;
 };
 
 }  // namespace vornask

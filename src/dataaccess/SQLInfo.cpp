@@ -27,7 +27,10 @@ bool TSQLInfo::IsQuoted(std::string_view name) const {
 }
 
 std::string TSQLInfo::Quote(std::string_view name) const {
-  if (IsQuoted(name)) return std::string(name);
+  return IsQuoted(name) ? std::string(name) : QuotePlain(name);
+}
+
+std::string TSQLInfo::QuotePlain(std::string_view name) const {
   std::string quoted(1, LeftQuote());
   for (const char c : name) quoted.append(c == RightQuote() ? 2 : 1, c);
   return quoted += RightQuote();

@@ -27,6 +27,7 @@ class TSQLInfo {
   // its own quotes; a name that stands in quotes already stays as it is.
   bool IsQuoted(std::string_view name) const;
   std::string Quote(std::string_view name) const;
+  std::string QuotePlain(std::string_view name) const;  // quotes in the name are part of it
   std::string UnQuote(std::string_view name) const;
   bool QuotesNeeded(std::string_view name) const;
   std::string QuoteIfNeeded(std::string_view name) const;

@@ -37,6 +37,11 @@ inline constexpr std::string_view swrongupdatingtable =
     "Wrong UpdatingTable value - table %s is unknown";
 inline constexpr std::string_view scannotencrypttype = "Data type can't be encrypted: %s";
 
+// Generated statements
+inline constexpr std::string_view sbadtableinfoname = "TableInfo name must be provided";
+inline constexpr std::string_view snokeyfields = "Key fields not found";
+inline constexpr std::string_view semptysqlstatement = "No SQL statement provided";
+
 inline constexpr std::string_view slistindexerror = "List index (%d) out of bounds";
 
 }  // namespace vornask::daconsts

@@ -189,7 +189,11 @@ const TQXTableInfo* TAdoNetRecordSet::FindTableInfo(const std::string& schema,
   for (const std::string& candidate :
        {quotedPrefix + dialect.Quote(table), prefix + dialect.Quote(table), prefix + name,
         dialect.Quote(table), name})
-    if (const TQXTableInfo* found = GetTablesInfo().FindByName(candidate)) return found;
+    if (const TQXTableInfo* found = GetTablesInfo().FindByName(candidate)) {
+      // Of a table that is read twice, nobody can tell in which row a column's value lies.
+      const auto isFound = [&](const TQXTableInfo& t) { return t.TableName == found->TableName; };
+      return std::ranges::count_if(GetTablesInfo(), isFound) > 1 ? nullptr : found;
+    }
   return &GetTablesInfo().Add(prefix + name);
 }
 

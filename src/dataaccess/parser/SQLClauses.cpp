@@ -129,6 +129,13 @@ std::string GetFromClause(std::string_view sql) { return GetStatementClause(sql,
 
 std::string GetWhereClause(std::string_view sql) { return GetStatementClause(sql, lxWHERE); }
 
+std::string SetSelectList(std::string_view sql, std::string_view list) {
+  const std::vector<TClause> clauses = ReadClauses(sql);
+  if (clauses.empty()) return std::string(sql);
+  const TClause& select = clauses.front();
+  return Replace(sql, select.KeywordEnd, select.End, " " + Closed(list));
+}
+
 std::string AddWhereCondition(std::string_view sql, std::string_view condition) {
   condition = Trim(condition);
   const std::vector<TClause> clauses = ReadClauses(sql);
@@ -154,7 +161,10 @@ std::string SetOrderByClause(std::string_view sql, std::string_view list) {
   const std::vector<TClause> clauses = ReadClauses(sql);
   if (clauses.empty()) return std::string(sql);
   std::string order = Closed(Trim(list));
-  std::ranges::replace(order, ';', ',');
+  for (char quote = 0; char& c : order) {
+    if (c == ';' && quote == 0) c = ',';
+    if (c == '"' || c == '\'') quote = quote == 0 ? c : quote == c ? char{0} : quote;
+  }
   if (const TClause* old = Find(clauses, lxORDER)) {
     return order.empty() ? Replace(sql, old->Before, old->End, "")
                          : Replace(sql, old->KeywordEnd, old->End, " " + order);
@@ -163,6 +173,13 @@ std::string SetOrderByClause(std::string_view sql, std::string_view list) {
   const TClause& last = ClauseBeforeOrder(clauses);
   return Replace(sql, last.End, last.End,
                  (last.EndsInComment ? "\n" : " ") + ("ORDER BY " + order));
+}
+
+std::string RemoveRowLimit(std::string_view sql) {
+  const std::vector<TClause> clauses = ReadClauses(sql);
+  const auto tail = std::ranges::find_if(clauses, [](const TClause& c) { return IsTail(c.Code); });
+  return tail == clauses.end() ? std::string(sql)
+                               : Replace(sql, tail->Before, clauses.back().End, "");
 }
 
 }  // namespace vornask

@@ -13,11 +13,16 @@ namespace vornask {
 std::string GetFromClause(std::string_view sql);
 std::string GetWhereClause(std::string_view sql);
 
+std::string SetSelectList(std::string_view sql, std::string_view list);
+
 // Both do nothing for an empty condition.
 std::string AddWhereCondition(std::string_view sql, std::string_view condition);
 std::string SetWhereCondition(std::string_view sql, std::string_view condition);
 
 // Expressions separated by "," or ";"; an empty list removes the clause.
 std::string SetOrderByClause(std::string_view sql, std::string_view list);
+
+// Without LIMIT, OFFSET and what else follows the clauses.
+std::string RemoveRowLimit(std::string_view sql);
 
 }  // namespace vornask

@@ -79,6 +79,14 @@ TSQLParser::TSQLParser(std::string_view text) : TParser(text) {
   KeywordTable = &SQLKeywordLexems;
 }
 
+void TSQLParser::ToChar(char c) {
+  TParser::ToChar(c);
+  while (IsIdentQuote(c) && CharAt(1) == c) {
+    Advance(2);
+    TParser::ToChar(c);
+  }
+}
+
 bool TSQLParser::IsClauseLexem(int code) {
   return std::ranges::find(SQLClauseOrder, code) != SQLClauseOrder.end();
 }

@@ -80,6 +80,7 @@ class TSQLParser : public TParser {
   bool IsStringQuote(char c) const override { return c == '\''; }
   bool IsIdentQuote(char c) const override { return c == '"'; }
   bool IsInlineComment() override { return LookingAt("--"); }
+  void ToChar(char c) override;  // a doubled quote belongs to its name
 };
 
 }  // namespace vornask

@@ -121,6 +121,7 @@ TEST(SQLParser, KnowsTheLanguagesWordsAndQuotes) {
        "-103 x|14 .|-103 y|-105 1.5|-102 -|-105 5|-103 #t|-103 $1|22 @|-103 p|16 :|-103 p|0 |"},
       {"SELECT \"Name\", 'a''b' FROM t -- x",
        "147 SELECT|-103 \"Name\"|12 ,|-106 'a'|-106 'b'|116 FROM|-103 t|0 |"},
+      {"\"a \"\"b\"\"\" \"\"\"\" \"x", "-103 \"a \"\"b\"\"\"|-103 \"\"\"\"|-103 \"x|0 |"},
       {"null in", "-103 null|-103 in|0 |"},
   };
   for (const TCase& test : cases) {

@@ -49,12 +49,30 @@ TEST(SQLClauses, TakeAnotherCondition) {
     EXPECT_EQ(SetWhereCondition(test.Text, test.Argument), test.Result);
 }
 
+TEST(SQLClauses, TakeAnotherSelectList) {
+  const TCase cases[] = {
+      {"SELECT DISTINCT a, (SELECT b FROM u)FROM t", "c", "SELECT c FROM t"},
+      {"WITH c AS (SELECT 1) SELECT* -- all\nFROM c", "d -- d",
+       "WITH c AS (SELECT 1) SELECT d -- d\n\nFROM c"},
+      {"DELETE FROM t", "c", "DELETE FROM t"},
+  };
+  for (const TCase& test : cases) EXPECT_EQ(SetSelectList(test.Text, test.Argument), test.Result);
+}
+
+TEST(SQLClauses, LoseTheirRowLimit) {
+  EXPECT_EQ(RemoveRowLimit("SELECT a FROM t ORDER BY a LIMIT 5 OFFSET 2;"),
+            "SELECT a FROM t ORDER BY a;");
+  EXPECT_EQ(RemoveRowLimit("SELECT a FROM (SELECT 1 a LIMIT 1) t"),
+            "SELECT a FROM (SELECT 1 a LIMIT 1) t");
+}
+
 TEST(SQLClauses, TakeAnotherOrder) {
   const TCase cases[] = {
       {"SELECT * FROM t ORDER BY a DESC LIMIT 5", "b;c", "SELECT * FROM t ORDER BY b,c LIMIT 5"},
       {"SELECT * FROM t ORDER BY a DESC LIMIT 5", "", "SELECT * FROM t LIMIT 5"},
       {"SELECT * FROM t ORDER BY CASE WHEN a=1 THEN 0 END, b;", "c", "SELECT * FROM t ORDER BY c;"},
       {"SELECT * FROM t LIMIT 5", "b", "SELECT * FROM t ORDER BY b LIMIT 5"},
+      {"SELECT * FROM t", "a;\"b;c\"", "SELECT * FROM t ORDER BY a,\"b;c\""},
       {"SELECT f() WITHIN GROUP (ORDER BY a) FROM t -- t", "b",
        "SELECT f() WITHIN GROUP (ORDER BY a) FROM t -- t\nORDER BY b"},
       {"SELECT a FROM t UNION SELECT a FROM u ORDER BY 1", "2",
