@@ -31,13 +31,7 @@ TCacheMetadata ToCacheMetadata(const TVariant& value) {
 
 }  // namespace
 
-TAdoNetConnection::~TAdoNetConnection() {
-  try {
-    TAdoNetConnection::Disconnect();
-  } catch (const std::exception&) {
-    // Nobody is left to hear of it.
-  }
-}
+TAdoNetConnection::~TAdoNetConnection() { DisconnectQuietly(); }
 
 std::unique_ptr<TQXCommand> TAdoNetConnection::CreateCommand() {
   return std::make_unique<TAdoNetCommand>();
@@ -93,13 +87,17 @@ std::shared_ptr<IAdoNetConnection> TAdoNetConnection::CreateEngineConnection() {
 
 void TAdoNetConnection::Connect(std::string_view connectionString) {
   if (GetConnected()) return;
-  const std::shared_ptr<IAdoNetConnection> connection = CreateEngineConnection();
-  std::string text;
-  BuildEngineConnectionString(text);
-  connection->SetConnectionString(text);
-  connection->SetMetadataCacheLifeTime(LifeTimeSeconds(cacheMetadata_));
-  connection->OpenConnection();
-  engineConnection_ = connection;
+  engineConnection_ = CreateEngineConnection();
+  try {
+    std::string text;
+    BuildEngineConnectionString(text);
+    engineConnection_->SetConnectionString(text);
+    engineConnection_->SetMetadataCacheLifeTime(LifeTimeSeconds(cacheMetadata_));
+    engineConnection_->OpenConnection();
+  } catch (...) {
+    DisconnectQuietly();
+    throw;
+  }
   connected_ = true;
   TQXConnection::Connect(connectionString);
 }
@@ -109,6 +107,14 @@ void TAdoNetConnection::Disconnect() {
   connected_ = false;
   GetInternalTransaction().Reset();
   std::exchange(engineConnection_, nullptr)->CloseConnection();
+}
+
+void TAdoNetConnection::DisconnectQuietly() {
+  try {
+    TAdoNetConnection::Disconnect();
+  } catch (const std::exception&) {
+    // Nobody is left to hear of it, or another failure is the one to report.
+  }
 }
 
 void TAdoNetConnection::Ping() { GetEngineConnection().PingConnection(); }

@@ -53,6 +53,7 @@ class TAdoNetConnection : public TQXConnection {
 
  private:
   std::shared_ptr<IAdoNetConnection> CreateEngineConnection();
+  void DisconnectQuietly();
   void SetProviderText(std::string& text, const TVariant& value);
 
   std::shared_ptr<IAdoNetProviderFactory> providerFactory_;  // null until first needed

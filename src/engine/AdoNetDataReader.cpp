@@ -9,9 +9,7 @@
 namespace vornask {
 
 TAdoNetDataReader::TAdoNetDataReader(std::shared_ptr<IAdoNetDataReader> reader)
-    : reader_(std::move(reader)) {
-  if (!reader_) throw EAdoNetError(0, adonetconsts::snotrows);
-}
+    : reader_(std::move(reader)) {}
 
 TAdoNetDataReader::~TAdoNetDataReader() {
   try {
@@ -26,13 +24,15 @@ void TAdoNetDataReader::Close() {
 }
 
 std::unique_ptr<TAdoNetMetaDataReader> TAdoNetDataReader::GetSchemaTable() {
-  const std::shared_ptr<IAdoNetDataTable> table = reader_->GetDataReaderSchemaTable();
+  std::shared_ptr<IAdoNetDataTable> table = reader_->GetDataReaderSchemaTable();
   if (!table) throw EAdoNetError(0, adonetconsts::snotrows);
-  return std::make_unique<TAdoNetMetaDataReader>(table);
+  return std::make_unique<TAdoNetMetaDataReader>(std::move(table));
 }
 
-TAdoNetMetaDataReader::TAdoNetMetaDataReader(const std::shared_ptr<IAdoNetDataTable>& table)
-    : TAdoNetDataReader(table->CreateDataTableReader()), columns_(table->GetDataTableColumns()) {}
+TAdoNetMetaDataReader::TAdoNetMetaDataReader(std::shared_ptr<IAdoNetDataTable> table)
+    : TAdoNetDataReader(table->CreateDataTableReader()),
+      table_(std::move(table)),
+      columns_(table_->GetDataTableColumns()) {}
 
 std::string TAdoNetMetaDataReader::GetString(std::int32_t column) {
   return IsNull(column) ? std::string() : GetEngineReader().GetFieldAsString(column);

@@ -35,7 +35,7 @@ class TAdoNetDataReader {
 // table doesn't have (column -1), is the default.
 class TAdoNetMetaDataReader final : public TAdoNetDataReader {
  public:
-  explicit TAdoNetMetaDataReader(const std::shared_ptr<IAdoNetDataTable>& table);
+  explicit TAdoNetMetaDataReader(std::shared_ptr<IAdoNetDataTable> table);
 
   std::int32_t IndexOfColumn(std::string_view name) { return columns_->IndexOfColumnName(name); }
 
@@ -48,6 +48,7 @@ class TAdoNetMetaDataReader final : public TAdoNetDataReader {
   std::int32_t GetInt32(std::int32_t column, std::int32_t defaultValue = 0);
 
  private:
+  std::shared_ptr<IAdoNetDataTable> table_;  // the engine's reader may need it to the end
   std::shared_ptr<IAdoNetColumnCollection> columns_;
 };
 

@@ -64,10 +64,11 @@ constexpr TReading kFixedText[] = {
 constexpr TReading kGuid[] = {{kAny, dkString, dkString}, {kAny, dkWideString, dkWideString}};
 
 // The first that fits counts: a small decimal is read straight as dkBCD, any other through
-// dkFmtBCD.
+// dkFmtBCD. So is one that becomes text, since a double would lose digits.
 constexpr TReading kDecimal[] = {
-    {kAny, dkDouble, dkDouble},      {kAny, dkCurrency, dkDouble}, {kAny, dkSingle, dkDouble},
-    {{-1, 14, -1, 4}, dkBCD, dkBCD}, {kAny, dkBCD, dkFmtBCD},      {kAny, dkFmtBCD, dkFmtBCD},
+    {kAny, dkDouble, dkDouble},      {kAny, dkCurrency, dkDouble},   {kAny, dkSingle, dkDouble},
+    {{-1, 14, -1, 4}, dkBCD, dkBCD}, {kAny, dkBCD, dkFmtBCD},        {kAny, dkFmtBCD, dkFmtBCD},
+    {kAny, dkString, dkFmtBCD},      {kAny, dkWideString, dkFmtBCD},
 };
 
 constexpr TReading kDateTimeOffset[] = {{kAny, dkSQLTimeStamp, dkSQLTimeStamp}};

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "engine/AdoNetErrors.h"
 #include "engine/AdoNetValues.h"
 #include "engine/adonetconsts.h"
 #include "foundation/Exceptions.h"
@@ -26,9 +27,13 @@ void FetchNumber(Row& row, std::int32_t column, TRecord record, const TFieldDesc
   record.Set<T>(field, static_cast<T>(value));
 }
 
-// The engine's 64-bit getter is signed, but its decimal text has every digit.
+// The engine's 64-bit getter is signed and may refuse the upper half, whose digits a decimal has.
 void FetchUInt64(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
-  record.Set<std::uint64_t>(field, TextToUInt64(row.GetFieldAsDecimal(column)));
+  try {
+    record.Set<std::uint64_t>(field, static_cast<std::uint64_t>(row.GetFieldAsInt64(column)));
+  } catch (const EAdoNetError&) {
+    record.Set<std::uint64_t>(field, TextToUInt64(row.GetFieldAsDecimal(column)));
+  }
 }
 
 void FetchBoolean(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {

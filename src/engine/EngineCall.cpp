@@ -44,6 +44,8 @@ std::int32_t Count(std::size_t size) {
   return static_cast<std::int32_t>(size);
 }
 
+void ThrowNoObject() { throw Exception(adonetconsts::sinvalidhandle); }
+
 TText Argument(std::string_view text) { return {Utf8ToUtf16(text)}; }
 
 }  // namespace engine_call

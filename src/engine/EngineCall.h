@@ -95,8 +95,10 @@ struct TSignature<TAdoNetApi::Status (*TAdoNetApi::*)(Parameters...)> {
   using Outs = decltype(std::tuple_cat(typename TOut<Parameters>::Type{}...));
 };
 
-// What came back, as the caller wants it: a truth value, a text, bytes, a new object (null where
-// the engine has none), or the plain values themselves.
+[[noreturn]] void ThrowNoObject();
+
+// What came back, as the caller wants it: a truth value, a text, bytes, a new object, or the plain
+// values themselves. A table may be missing; nobody can go on without any other object.
 template <class Result>
 struct TReceive {
   template <class... Outs>
@@ -130,7 +132,10 @@ struct TReceive<TEngineBuffer<View, Read, Release>> {
 template <class T>
 struct TReceive<std::shared_ptr<T>> {
   static std::shared_ptr<T> From(const TAdoNetApi& api, TAdoNetApi::Handle handle) {
-    if (!handle) return nullptr;
+    if (!handle) {
+      if constexpr (requires { T::kMayBeMissing; }) return nullptr;
+      ThrowNoObject();
+    }
     typename T::THandle owned(api, handle);  // before anything can throw
     return std::make_shared<T>(std::move(owned));
   }
@@ -191,6 +196,7 @@ class TEngineObject {
   TEngineObject& operator=(const TEngineObject&) = delete;
 
   TAdoNetApi::Handle GetHandle() const { return handle_.Get(); }
+  const TAdoNetApi& GetApi() const { return handle_.Api(); }
 
  protected:
   using Api = TAdoNetApi;

@@ -59,6 +59,7 @@ class IAdoNetColumnCollection final : public TEngineObject<&TAdoNetApi::ReleaseC
 class IAdoNetDataTable final : public TEngineObject<&TAdoNetApi::ReleaseDataTable> {
  public:
   using TEngineObject::TEngineObject;
+  static constexpr bool kMayBeMissing = true;
 
   std::shared_ptr<IAdoNetDataReader> CreateDataTableReader();
   std::shared_ptr<IAdoNetColumnCollection> GetDataTableColumns() {

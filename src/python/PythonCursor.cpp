@@ -82,14 +82,12 @@ bool TPythonCursor::ReturnsRows() const {
 }
 
 // A statement that returns no rows stays prepared while its text is the same.
-void TPythonCursor::Prepare(std::string_view sql) {
-  if (sql != sql_ || ReturnsRows()) {
-    sql_.clear();
-    recordSet_->Close();
-    recordSet_->Unprepare();
-    recordSet_->SetSQL(sql);
-  }
-  recordSet_->Prepare();
+void TPythonCursor::SetSQL(std::string_view sql) {
+  if (sql == sql_ && !ReturnsRows()) return;
+  sql_.clear();
+  recordSet_->Close();
+  recordSet_->Unprepare();
+  recordSet_->SetSQL(sql);
   sql_ = sql;
 }
 
@@ -112,9 +110,12 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
   rowNumber_ = 0;
   bool ownTransaction = false;
   try {
-    Prepare(sql);
-    InputSizes.CheckCount(recordSet_->GetCommand().GetParams().Count());
+    SetSQL(sql);
     if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
+    // The engine may tie a command to the transaction in which it was made.
+    if (ownTransaction) recordSet_->Unprepare();
+    recordSet_->Prepare();
+    InputSizes.CheckCount(recordSet_->GetCommand().GetParams().Count());
     const std::int64_t changed = run();
     if (ReturnsRows()) {
       recordSet_->Open();
@@ -218,13 +219,15 @@ void TPythonCursor::Scroll(std::int64_t value, bool absolute) {
 
 void TPythonCursor::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
   recordSet_->GetMapRules().AddRule(
-      {.DBType = dbType, .DataType = dataType, .FieldLength = length});
+      {.DBType = dbType, .DataType = dataType, .FieldLength = length, .AllowTruncation = true});
 }
 
 void TPythonCursor::AddTypeCast(std::string_view fieldName, TDataType dataType,
                                 std::int32_t length) {
-  recordSet_->GetMapRules().AddRule(
-      {.FieldName = std::string(fieldName), .DataType = dataType, .FieldLength = length});
+  recordSet_->GetMapRules().AddRule({.FieldName = std::string(fieldName),
+                                     .DataType = dataType,
+                                     .FieldLength = length,
+                                     .AllowTruncation = true});
 }
 
 void TPythonCursor::ClearTypeCast() { recordSet_->GetMapRules().Clear(); }

@@ -65,7 +65,7 @@ class TPythonCursor final : public TPythonDbObject {
 
  private:
   bool ReturnsRows() const;
-  void Prepare(std::string_view sql);
+  void SetSQL(std::string_view sql);
   template <class Run>
   void RunStatement(std::string_view sql, Run run);
   std::int64_t RunOnce(const TPythonSequence* parameters);
@@ -77,7 +77,7 @@ class TPythonCursor final : public TPythonDbObject {
   std::string name_;
   std::unique_ptr<TQXRecordSet> recordSet_;        // null once closed
   std::shared_ptr<const TPythonRowBuilder> rows_;  // of the current result
-  std::string sql_;                                // prepared on the record set
+  std::string sql_;                                // set on the record set
   TPythonCursorState state_ = TPythonCursorState::psNew;
   std::int64_t rowCount_ = -1;  // rows changed
   std::int64_t rowNumber_ = 0;  // of the next row to fetch

@@ -1,4 +1,5 @@
 // Columns as the record set describes and fetches them.
+#include "EngineRecorder.h"
 #include "Provider.h"
 #include "engine/AdoNetErrors.h"
 
@@ -10,7 +11,9 @@ using AdoNetRecordSet = ProviderTest;
 const TQXFieldDesc& FieldOf(const TQXRecordSet& records) { return records.Field(0); }
 
 TEST_F(AdoNetRecordSet, FetchesEveryTypeOfTheEngine) {
+  const EngineRecorder recorder(connection->GetEngineConnection().GetApi());
   const struct {
+    const char* getter;
     const char* type;
     const char* literal;
     std::uint16_t dbType;
@@ -18,41 +21,45 @@ TEST_F(AdoNetRecordSet, FetchesEveryTypeOfTheEngine) {
     int length, scale;
     const char* value;
   } cases[] = {
-      {"TEXT AnsiString(20)", "'Zoë'", 3001, dkString, 20, 0, "Zoë"},
-      {"BLOB Binary(8)", "X'4100FF'", 3002, dkVarBytes, 8, 0, "4100FF"},
-      {"Byte", "255", 3003, dkUInt8, 0, 0, "255"},
-      {"Boolean", "1", 3004, dkBoolean, 0, 0, "True"},
-      {"Currency", "922337203685477", 3005, dkCurrency, 0, 0, "922337203685477"},
-      {"TEXT Date", "'2024-02-29'", 3006, dkDate, 0, 0, "2024-02-29"},
-      {"TEXT DateTime", "'1899-12-28 18:00:00.5'", 3007, dkDateTime, 0, 0,
+      {"String", "TEXT AnsiString(20)", "'Zoë'", 3001, dkString, 20, 0, "Zoë"},
+      {"Bytes", "BLOB Binary(8)", "X'4100FF'", 3002, dkVarBytes, 8, 0, "4100FF"},
+      {"Byte", "Byte", "255", 3003, dkUInt8, 0, 0, "255"},
+      {"Boolean", "Boolean", "1", 3004, dkBoolean, 0, 0, "True"},
+      {"Double", "Currency", "922337203685477", 3005, dkCurrency, 0, 0, "922337203685477"},
+      {"CharpTicks", "TEXT Date", "'2024-02-29'", 3006, dkDate, 0, 0, "2024-02-29"},
+      {"CharpTicks", "TEXT DateTime", "'1899-12-28 18:00:00.5'", 3007, dkDateTime, 0, 0,
        "1899-12-28 18:00:00.500000"},
-      {"TEXT Decimal(9,2)", "'1234567.89'", 3008, dkDouble, 9, 2, "1234567.89"},
-      {"Double", "0.1", 3009, dkDouble, 0, 0, "0.1"},
-      {"TEXT Guid", "'0F8FAD5B-D9CB-469F-A165-70867728950E'", 3010, dkGuid, 38, 0,
+      {"Double", "TEXT Decimal(9,2)", "'1234567.89'", 3008, dkDouble, 9, 2, "1234567.89"},
+      {"Double", "Double", "0.1", 3009, dkDouble, 0, 0, "0.1"},
+      {"String", "TEXT Guid", "'0F8FAD5B-D9CB-469F-A165-70867728950E'", 3010, dkGuid, 38, 0,
        "0F8FAD5B-D9CB-469F-A165-70867728950E"},
-      {"Int16", "-32768", 3011, dkInt16, 0, 0, "-32768"},
-      {"Int32", "-2147483648", 3012, dkInt32, 0, 0, "-2147483648"},
-      {"Int64", "-9223372036854775808", 3013, dkInt64, 0, 0, "-9223372036854775808"},
-      {"SByte", "-128", 3015, dkInt8, 0, 0, "-128"},
-      {"Single", "0.5", 3016, dkSingle, 0, 0, "0.5"},
-      {"TEXT String(20)", "'Zoë \U0001F600'", 3017, dkWideString, 20, 0, "Zoë \U0001F600"},
-      {"TEXT Time", "'13:05:07'", 3018, dkTime, 0, 0, "1899-12-30 13:05:07"},
-      {"UInt16", "65535", 3019, dkUInt16, 0, 0, "65535"},
-      {"UInt32", "4294967295", 3020, dkUInt32, 0, 0, "4294967295"},
-      {"UInt64", "9223372036854775807", 3021, dkUInt64, 0, 0, "9223372036854775807"},
-      {"TEXT AnsiStringFixedLength(4)", "'ab'", 3023, dkString, 4, 0, "ab"},
-      {"TEXT StringFixedLength(4)", "'ab'", 3024, dkWideString, 4, 0, "ab"},
-      {"TEXT Xml", "'<a>ë</a>'", 3025, dkString, 0, 0, "<a>ë</a>"},
-      {"TEXT DateTime2", "'2024-02-29 13:05:07.123456'", 3026, dkSQLTimeStamp, 0, 0,
+      {"Int16", "Int16", "-32768", 3011, dkInt16, 0, 0, "-32768"},
+      {"Int32", "Int32", "-2147483648", 3012, dkInt32, 0, 0, "-2147483648"},
+      {"Int64", "Int64", "-9223372036854775808", 3013, dkInt64, 0, 0, "-9223372036854775808"},
+      {"Int16", "SByte", "-128", 3015, dkInt8, 0, 0, "-128"},
+      {"Float", "Single", "0.5", 3016, dkSingle, 0, 0, "0.5"},
+      {"String", "TEXT String(20)", "'Zoë \U0001F600'", 3017, dkWideString, 20, 0,
+       "Zoë \U0001F600"},
+      {"CharpTicks", "TEXT Time", "'13:05:07'", 3018, dkTime, 0, 0, "1899-12-30 13:05:07"},
+      {"Int32", "UInt16", "65535", 3019, dkUInt16, 0, 0, "65535"},
+      {"Int64", "UInt32", "4294967295", 3020, dkUInt32, 0, 0, "4294967295"},
+      {"Int64", "UInt64", "9223372036854775807", 3021, dkUInt64, 0, 0, "9223372036854775807"},
+      {"String", "TEXT AnsiStringFixedLength(4)", "'ab'", 3023, dkString, 4, 0, "ab"},
+      {"String", "TEXT StringFixedLength(4)", "'ab'", 3024, dkWideString, 4, 0, "ab"},
+      {"String", "TEXT Xml", "'<a>ë</a>'", 3025, dkString, 0, 0, "<a>ë</a>"},
+      {"CharpTicks", "TEXT DateTime2", "'2024-02-29 13:05:07.123456'", 3026, dkSQLTimeStamp, 0, 0,
        "2024-02-29 13:05:07.123456"},
-      {"TEXT DateTimeOffset", "'2024-02-29 13:05:07-05:30'", 3027, dkSQLTimeStampOffset, 0, 0,
-       "2024-02-29 13:05:07 -05:30"},
+      {"CharpTicksOffset", "TEXT DateTimeOffset", "'2024-02-29 13:05:07-05:30'", 3027,
+       dkSQLTimeStampOffset, 0, 0, "2024-02-29 13:05:07 -05:30"},
   };
-  for (const auto& [type, literal, dbType, dataType, length, scale, value] : cases) {
+  for (const auto& [getter, type, literal, dbType, dataType, length, scale, value] : cases) {
     connection->ExecuteSQL("DROP TABLE IF EXISTS t");
     connection->ExecuteSQL(std::string("CREATE TABLE t (v ") + type + ")");
     connection->ExecuteSQL(std::string("INSERT INTO t VALUES (") + literal + "), (NULL)");
     const auto records = Open("SELECT v FROM t");
+    const std::string calls = EngineRecorder::Take();
+    EXPECT_NE(calls.find(std::string("GetFieldAs") + getter + " 0\nReadDataReader\n"), calls.npos)
+        << type;
     const TQXFieldDesc& field = FieldOf(*records);
     EXPECT_EQ(field.DBType, dbType) << type;
     EXPECT_EQ(field.DataType, dataType) << type;

@@ -179,7 +179,7 @@ TEST_F(EngineCallTest, EachObjectIsReleasedOnceAndNoneWithoutAHandle) {
   connection.CreateConnectionCommand();
   EXPECT_EQ(released, 1);
   status = 1;
-  EXPECT_EQ(connection.CreateConnectionCommand(), nullptr);
+  EXPECT_THROW(connection.CreateConnectionCommand(), Exception);
   EXPECT_EQ(released, 1);
 }
 
