@@ -121,7 +121,7 @@ TVariant TQXRecordSet::Convert(const TQXFieldDesc& field, TVariant value, bool t
   info.Format = field.MapRule->Format;
   const TConvertStatus status =
       toField ? converter.ReverseConvertProc(info) : converter.ConvertProc(info);
-  if (status != TConvertStatus::csSuccess && !info.AllowTruncation)
+  if (status != TConvertStatus::csSuccess && !(info.AllowTruncation && IsTruncation(status)))
     throw EDataMappingError("Field: " + field.Name + "\r\n" +
                             Format(ConvertStatusMessage(status), info.Source.ToText()));
   return std::move(info.Target);

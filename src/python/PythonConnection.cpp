@@ -130,12 +130,16 @@ void TPythonConnection::AddUserRule(TQXMapRule rule) {
 }
 
 void TPythonConnection::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
-  AddUserRule({.DBType = dbType, .DataType = dataType, .FieldLength = length});
+  AddUserRule(
+      {.DBType = dbType, .DataType = dataType, .FieldLength = length, .AllowTruncation = true});
 }
 
 void TPythonConnection::AddTypeCast(std::string_view fieldName, TDataType dataType,
                                     std::int32_t length) {
-  AddUserRule({.FieldName = std::string(fieldName), .DataType = dataType, .FieldLength = length});
+  AddUserRule({.FieldName = std::string(fieldName),
+               .DataType = dataType,
+               .FieldLength = length,
+               .AllowTruncation = true});
 }
 
 void TPythonConnection::ClearTypeCast() { RebuildMapRules(); }

@@ -31,6 +31,13 @@ enum class TConvertStatus : std::uint8_t {
   csInvalidNumericValue
 };
 
+// Whether the nearest value is the given one without its last part, and not another value.
+constexpr bool IsTruncation(TConvertStatus status) {
+  using enum TConvertStatus;
+  return status == csBinaryTruncated || status == csStringTruncated || status == csDataTruncated ||
+         status == csFractionTruncated || status == csInvalidValueScale;
+}
+
 // The message of a failed conversion; "%s" stands for the value as text. Empty for csSuccess.
 std::string_view ConvertStatusMessage(TConvertStatus status);
 

@@ -256,14 +256,24 @@ TEST_F(QXRecordSetTest, SaysWhichValueCouldNotBeConverted) {
   } catch (const EDataMappingError& error) {
     EXPECT_EQ(error.Message(), "Field: name\r\nrow 1 is an invalid integer value");
   }
-  records_.Close();
-  records_.GetMapRules().Clear();
-  TQXMapRule lenient = rule;
-  lenient.AllowTruncation = true;
-  records_.GetMapRules().AddRule(lenient);
-  records_.Open();
-  records_.GetNextRecord();
-  EXPECT_EQ(records_.Value(1), TVariant(0));
+}
+
+TEST_F(QXRecordSetTest, ATolerantRuleAcceptsACutValueButNoOther) {
+  SetRows(1);
+  const auto value = [&](const TQXMapRule& rule) {
+    records_.Close();
+    records_.GetMapRules().Clear();
+    records_.GetMapRules().AddRule(rule);
+    records_.Open();
+    records_.GetNextRecord();
+    return records_.Value(1);
+  };
+  TQXMapRule rule{.FieldName = "name", .DataType = dkString, .FieldLength = 3};
+  EXPECT_THROW(value(rule), EDataMappingError);
+  rule.AllowTruncation = true;
+  EXPECT_EQ(value(rule), TVariant("row"));
+  rule.DataType = dkInt32;
+  EXPECT_THROW(value(rule), EDataMappingError);  // 0 would be made up
 }
 
 TEST_F(QXRecordSetTest, KnowsTheFieldsOfTheTableThatIsChanged) {

@@ -236,11 +236,21 @@ class TypeCastTest(DatabaseTest):
             self.assertEqual(self.fetch()[2], "2020-01-02 03:04:05")
             self.connection.cleartypecast()
 
-    def test_a_value_that_a_rule_would_damage_is_an_error(self):
-        self.connection.addtypecast("c", datetime.date)
-        self.assertFails(vornask.OperationalError, "Field: c", self.fetch)
-        self.cursor.execute("UPDATE t SET c = '2020-01-02'")
-        self.assertEqual(self.fetch()[2], datetime.date(2020, 1, 2))
+    def test_a_rule_may_drop_a_part_of_a_value(self):
+        self.connection.addtypecast({"a": int, "b": 1, "c": datetime.date})
+        self.assertEqual(self.fetch(), (1, "2", datetime.date(2020, 1, 2)))
+
+    def test_a_value_that_is_none_of_the_type_is_an_error(self):
+        self.connection.addtypecast("b", int)
+        self.cursor.execute("UPDATE t SET b = 'x'")
+        self.assertFails(vornask.OperationalError, "Field: b", self.fetch)
+
+    def test_text_keeps_every_digit(self):
+        self.cursor.execute("CREATE TABLE exact (number TEXT Decimal(30,10), moment TEXT DateTime)")
+        self.cursor.execute("INSERT INTO exact VALUES ('12345678901234567890.5', '2020-01-02 03:04:05.25')")
+        self.connection.addtypecast([3007, 3008], str)
+        self.assertEqual(self.cursor.execute("SELECT * FROM exact").fetchone(),
+                         ("12345678901234567890.5", str(datetime.datetime(2020, 1, 2, 3, 4, 5, 250000))))
 
     def test_wrong_rules_are_refused(self):
         for arguments, text in (

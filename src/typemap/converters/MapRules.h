@@ -24,7 +24,7 @@ struct TQXMapRule {
   TDataType DataType = dkUnknown;
   std::int32_t FieldLength = -1;  // -1: follows from the column, as for the scale
   std::int32_t FieldScale = -1;
-  bool AllowTruncation = false;  // a failed conversion keeps the nearest value and isn't reported
+  bool AllowTruncation = false;  // a value that loses a part on its way isn't an error
   std::string Format{};          // for dates and times
 
   bool Matches(std::uint16_t dbType, std::int32_t length, std::int32_t scale) const {

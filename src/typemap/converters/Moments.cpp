@@ -106,16 +106,22 @@ std::string OffsetToText(const TSQLTimeStampOffset& value) {
 
 std::string MomentToText(const TSQLTimeStamp& moment, TDataType kind, const TConvertInfo& info) {
   std::string_view format = TrimFormatTail(info.Format, info.TargetLength);
-  if (format.empty()) format = kind == dkDate ? "ddddd" : kind == dkTime ? "tt" : "c";
+  const bool isDefault = format.empty();
+  if (isDefault) format = kind == dkDate ? "ddddd" : kind == dkTime ? "tt" : "c";
   std::string text = SQLTimeStampToStr(format, moment, *info.FormatSettings);
   const bool isTimeStamp = kind == dkSQLTimeStamp || kind == dkSQLTimeStampOffset;
-  if (!isTimeStamp) return text;
-  if (format == "c" && IsMidnight(moment))  // which "c" leaves out
+  if (isTimeStamp && format == "c" && IsMidnight(moment))  // which "c" leaves out
     text += " " + SQLTimeStampToStr("tt", moment, *info.FormatSettings);
+
+  const std::string digits = std::to_string(1'000'000 + moment.Fractions % 1'000'000).substr(1);
   const char last = format.back();
-  if (info.SourceScale > 0 && (last == 'c' || last == 's' || last == 'S')) {
-    const std::string digits = std::to_string(1'000'000 + moment.Fractions % 1'000'000).substr(1);
-    text += "." + digits.substr(0, static_cast<std::size_t>(info.SourceScale));
+  if (isTimeStamp && info.SourceScale > 0) {
+    if (last == 'c' || last == 's' || last == 'S')
+      text += "." + digits.substr(0, static_cast<std::size_t>(info.SourceScale));
+  } else if (isDefault && kind != dkDate && moment.Fractions != 0 &&
+             (info.TargetLength < 0 ||
+              std::cmp_less(text.size() + digits.size(), info.TargetLength))) {
+    text += "." + digits;  // as Python writes it
   }
   return text;
 }
