@@ -6,6 +6,7 @@
 #include "dataaccess/QXRecordSet.h"
 #include "dataaccess/SQLInfo.h"
 #include "dataaccess/daconsts.h"
+#include "foundation/Hex.h"
 #include "foundation/Messages.h"
 #include "foundation/Text.h"
 #include "typemap/DBTypeInfos.h"
@@ -35,6 +36,11 @@ bool IsGivenAndOther(std::int32_t wanted, std::int32_t actual) {
 // The length that a converter must keep to: a field of length 0 takes any, as do large objects.
 std::int32_t LengthLimit(TDataType type, std::int32_t length) {
   return length > 0 && !IsBlobDataType(type) ? length : -1;
+}
+
+std::string ShownText(const TVariant& value) {
+  const auto* bytes = value.GetIf<TBytes>();
+  return bytes ? BinToHex(*bytes) : value.ToText();
 }
 
 bool IsEncryptable(TDataType type) {
@@ -121,9 +127,10 @@ TVariant TQXRecordSet::Convert(const TQXFieldDesc& field, TVariant value, bool t
   info.Format = field.MapRule->Format;
   const TConvertStatus status =
       toField ? converter.ReverseConvertProc(info) : converter.ConvertProc(info);
-  if (status != TConvertStatus::csSuccess && !(info.AllowTruncation && IsTruncation(status)))
+  if (status != TConvertStatus::csSuccess &&
+      !(info.AllowTruncation && IsTruncation(status, toField ? field.MapDataType : field.DataType)))
     throw EDataMappingError("Field: " + field.Name + "\r\n" +
-                            Format(ConvertStatusMessage(status), info.Source.ToText()));
+                            Format(ConvertStatusMessage(status), ShownText(info.Source)));
   return std::move(info.Target);
 }
 

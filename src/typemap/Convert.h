@@ -7,6 +7,7 @@
 
 #include "foundation/FormatSettings.h"
 #include "foundation/Variant.h"
+#include "typemap/DataTypes.h"
 
 namespace vornask {
 
@@ -31,11 +32,14 @@ enum class TConvertStatus : std::uint8_t {
   csInvalidNumericValue
 };
 
-// Whether the nearest value is the given one without its last part, and not another value.
-constexpr bool IsTruncation(TConvertStatus status) {
+// Whether the nearest value is the given one without its last part, and not another value: the text
+// of a moment may end early, but not that of a number.
+constexpr bool IsTruncation(TConvertStatus status, TDataType source) {
   using enum TConvertStatus;
+  const bool isMoment = source >= dkDate && source <= dkSQLTimeStampOffset;
   return status == csBinaryTruncated || status == csStringTruncated || status == csDataTruncated ||
-         status == csFractionTruncated || status == csInvalidValueScale;
+         status == csFractionTruncated || status == csInvalidValueScale ||
+         (isMoment && status == csValueOverflow);
 }
 
 // The message of a failed conversion; "%s" stands for the value as text. Empty for csSuccess.

@@ -239,11 +239,18 @@ class TypeCastTest(DatabaseTest):
     def test_a_rule_may_drop_a_part_of_a_value(self):
         self.connection.addtypecast({"a": int, "b": 1, "c": datetime.date})
         self.assertEqual(self.fetch(), (1, "2", datetime.date(2020, 1, 2)))
+        self.connection.cleartypecast()
+        self.connection.addtypecast("c", 10)
+        self.assertEqual(self.fetch()[2], "2020-01-02")
 
     def test_a_value_that_is_none_of_the_type_is_an_error(self):
         self.connection.addtypecast("b", int)
         self.cursor.execute("UPDATE t SET b = 'x'")
-        self.assertFails(vornask.OperationalError, "Field: b", self.fetch)
+        self.assertFails(vornask.OperationalError, "Field: b\r\nx is an invalid integer value", self.fetch)
+        self.cursor.execute("CREATE TABLE data (b BLOB Binary(9))")
+        self.cursor.execute("INSERT INTO data VALUES (X'C0FF')")
+        self.assertFails(vornask.OperationalError, "Field: b\r\nInvalid binary value: C0FF",
+                         self.connection.cursor().execute("SELECT b FROM data").fetchone)
 
     def test_text_keeps_every_digit(self):
         self.cursor.execute("CREATE TABLE exact (number TEXT Decimal(30,10), moment TEXT DateTime)")
