@@ -21,6 +21,7 @@ enum class TTimeKind : std::uint8_t { tkLocal, tkUTC };
 class TQXCommand;
 class TPoolLease;
 class TQXMapRules;
+class TQXMetaData;
 class TQXRecordSet;
 class TQXTransaction;
 class TSQLInfo;
@@ -35,6 +36,7 @@ class TQXConnection {
   // Factories for objects that work on this connection.
   virtual std::unique_ptr<TQXCommand> CreateCommand() = 0;
   virtual std::unique_ptr<TQXRecordSet> CreateRecordSet() = 0;
+  virtual std::unique_ptr<TQXMetaData> CreateMetaData() const = 0;
 
   // A provider opens its native connection, sets the connected flag and then calls this one.
   virtual void Connect(std::string_view connectionString);

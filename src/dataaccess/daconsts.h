@@ -42,6 +42,9 @@ inline constexpr std::string_view sbadtableinfoname = "TableInfo name must be pr
 inline constexpr std::string_view snokeyfields = "Key fields not found";
 inline constexpr std::string_view semptysqlstatement = "No SQL statement provided";
 
+// Metadata
+inline constexpr std::string_view sunsupportedmetadatakind = "Unsupported metadata kind";
+
 inline constexpr std::string_view slistindexerror = "List index (%d) out of bounds";
 
 }  // namespace vornask::daconsts

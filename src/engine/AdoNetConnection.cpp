@@ -6,6 +6,7 @@
 #include "engine/AdoNetConnectionString.h"
 #include "engine/AdoNetDataTypeMap.h"
 #include "engine/AdoNetFactoryLoader.h"
+#include "engine/AdoNetMetaData.h"
 #include "engine/AdoNetRecordSet.h"
 #include "engine/AdoNetSQLInfo.h"
 #include "engine/AdoNetTransaction.h"
@@ -39,6 +40,10 @@ std::unique_ptr<TQXCommand> TAdoNetConnection::CreateCommand() {
 
 std::unique_ptr<TQXRecordSet> TAdoNetConnection::CreateRecordSet() {
   return std::make_unique<TAdoNetRecordSet>();
+}
+
+std::unique_ptr<TQXMetaData> TAdoNetConnection::CreateMetaData() const {
+  return std::make_unique<TAdoNetMetaData>(*this);
 }
 
 std::unique_ptr<TQXTransaction> TAdoNetConnection::CreateTransaction() {

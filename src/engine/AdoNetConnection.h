@@ -22,6 +22,7 @@ class TAdoNetConnection : public TQXConnection {
 
   std::unique_ptr<TQXCommand> CreateCommand() override;
   std::unique_ptr<TQXRecordSet> CreateRecordSet() override;
+  std::unique_ptr<TQXMetaData> CreateMetaData() const override;
 
   // Options reach the engine only here. A failure leaves no engine connection behind.
   void Connect(std::string_view connectionString) override;

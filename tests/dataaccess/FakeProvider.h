@@ -8,6 +8,7 @@
 
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXConnection.h"
+#include "dataaccess/QXMetaData.h"
 #include "dataaccess/QXRecordSet.h"
 #include "dataaccess/QXTransaction.h"
 #include "dataaccess/SQLInfo.h"
@@ -84,6 +85,7 @@ class TFakeConnection : public TQXConnection {
     return std::make_unique<TFakeCommand>(log_);
   }
   std::unique_ptr<TQXRecordSet> CreateRecordSet() override { return nullptr; }
+  std::unique_ptr<TQXMetaData> CreateMetaData() const override { return nullptr; }
 
   void Connect(std::string_view text) override {
     connected_ = true;

@@ -41,7 +41,7 @@ class ProviderTest : public LocalEngineTest {
     records->Open();
     return records;
   }
-  static std::vector<TRow> ReadAll(TQXRecordSet& records) {
+  static std::vector<TRow> ReadAll(TMemData& records) {
     std::vector<TRow> rows;
     records.SetToBegin();
     for (records.GetNextRecord(); !records.GetEOF(); records.GetNextRecord()) {
