@@ -26,14 +26,6 @@ std::string_view WithoutEnd(std::string_view sql) {
              : sql;
 }
 
-// Parameters hold their values as they come.
-TDataType ParamDataType(TDataType type) {
-  return type == dkHeapString       ? dkString
-         : type == dkHeapWideString ? dkWideString
-         : type == dkHeapVarBytes   ? dkVarBytes
-                                    : type;
-}
-
 bool HasParam(const TGeneratedSQL& statement, std::string_view name) {
   return std::ranges::any_of(statement.Params, [&](const TParamDesc& param) {
     return SameTextAscii(param.GetName(), name);
@@ -92,7 +84,7 @@ std::string TDASQLGenerator::AddParam(TGeneratedSQL& statement, const TQXFieldDe
   TParamDesc& param = statement.Params.emplace_back();
   param.SetName(name);
   param.SetParamType(TParamDirection::pdInput);
-  param.SetDataType(ParamDataType(field.DataType));
+  param.SetDataType(field.DataType);
   param.SetSubDataType(field.SubDataType);
   param.SetValue(row.GetValue(field));
   return ":" + name;

@@ -42,6 +42,14 @@ inline constexpr std::string_view sbadtableinfoname = "TableInfo name must be pr
 inline constexpr std::string_view snokeyfields = "Key fields not found";
 inline constexpr std::string_view semptysqlstatement = "No SQL statement provided";
 
+// Loaders
+inline constexpr std::string_view stablenamenotdefined = "TableName must be defined";
+inline constexpr std::string_view sinvalidcolumnnumber = "Invalid column number";
+inline constexpr std::string_view sinvalidcolumnname = "Invalid column name";
+inline constexpr std::string_view sinvalidrownumber = "Invalid row number";
+inline constexpr std::string_view sloadernotprepared =
+    "The PutColumnData method must be called from the OnPutData event only";
+
 // Metadata
 inline constexpr std::string_view sunsupportedmetadatakind = "Unsupported metadata kind";
 

@@ -190,6 +190,7 @@ constexpr TBinding kBindings[] = {
     {dkBoolean, antBoolean, WriteBoolean, Read<&Param::GetParameterAsBoolean>},
     {dkBytes, antBinary, WriteBytes, Read<&Param::GetParameterAsBytes>},
     {dkVarBytes, antBinary, WriteBytes, Read<&Param::GetParameterAsBytes>},
+    {dkHeapVarBytes, antBinary, WriteBytes, Read<&Param::GetParameterAsBytes>},
     {dkBlob, antBinary, WriteBytes, ReadBlob},
     {dkMemo, antString, WriteText, ReadMemo<false>},
     {dkWideMemo, antString, WriteText, ReadMemo<true>},
