@@ -96,30 +96,35 @@ TDASQLGenerator::TFieldList TDASQLGenerator::DataFields() {
   return fields;
 }
 
-// The fields that tell a row from others.
-TDASQLGenerator::TFieldList TDASQLGenerator::RowFields(bool ofAllTables) {
+TDASQLGenerator::TFieldList TDASQLGenerator::GetRowKeys() {
   TFieldList fields = recordSet_.GetKeyFieldDescs();
-  for (int i = 0; ofAllTables && i < recordSet_.GetFields().Count(); ++i) {
+  if (fields.empty() || !recordSet_.GetProp(prKeyFields).ToText().empty()) return fields;
+  for (int i = 0; i < recordSet_.GetFields().Count(); ++i) {
     TQXFieldDesc& field = recordSet_.Field(i);
     const bool isOfStatement = field.TableInfo && tables_.FindByName(field.TableInfo->TableName);
     if (field.IsKey && isOfStatement && std::ranges::find(fields, &field) == fields.end())
       fields.push_back(&field);
   }
-  if (!fields.empty()) return fields;
-  fields = DataFields();
+  return fields;
+}
+
+// Without keys, a row is told by its values.
+TDASQLGenerator::TFieldList TDASQLGenerator::KeysOrData(TFieldList keys) {
+  if (!keys.empty()) return keys;
+  TFieldList fields = DataFields();
   std::erase_if(fields, [](const TQXFieldDesc* field) { return IsBlobDataType(field->DataType); });
   if (fields.empty()) throw Exception(daconsts::snokeyfields);
   return fields;
 }
 
-std::string TDASQLGenerator::KeyCondition(TGeneratedSQL& statement, const TFieldList& fields,
-                                          TRecord row, std::string_view prefix, bool withTable) {
+std::string TDASQLGenerator::KeyCondition(TGeneratedSQL& statement, TRecord row,
+                                          std::string_view prefix, bool ofOwnStatement) {
   std::string condition;
-  for (const TQXFieldDesc* field : fields)
-    Append(
-        condition, " AND ",
-        Name(*field, withTable) +
-            (row.IsNull(*field) ? " IS NULL" : " = " + AddParam(statement, *field, row, prefix)));
+  const TFieldList keys = ofOwnStatement ? GetRowKeys() : recordSet_.GetKeyFieldDescs();
+  for (const TQXFieldDesc* field : KeysOrData(keys)) {
+    Append(condition, " AND ", Name(*field, ofOwnStatement));
+    condition += row.IsNull(*field) ? " IS NULL" : " = " + AddParam(statement, *field, row, prefix);
+  }
   return condition;
 }
 
@@ -148,7 +153,7 @@ TGeneratedSQL TDASQLGenerator::GenerateUpdateSQL(TRecord oldRow, TRecord newRow,
     if (!changedFieldsOnly || !(oldRow.GetValue(*field) == newRow.GetValue(*field)))
       Append(assignments, ", ", Name(*field) + " = " + AddParam(statement, *field, newRow, ""));
   if (assignments.empty()) return {};
-  const std::string condition = KeyCondition(statement, RowFields(), oldRow, "Old_");
+  const std::string condition = KeyCondition(statement, oldRow, "Old_");
   statement.SQL =
       "UPDATE " + UpdatingTable() + "\nSET\n  " + assignments + "\nWHERE\n  " + condition;
   return statement;
@@ -156,7 +161,7 @@ TGeneratedSQL TDASQLGenerator::GenerateUpdateSQL(TRecord oldRow, TRecord newRow,
 
 TGeneratedSQL TDASQLGenerator::GenerateDeleteSQL(TRecord oldRow) {
   TGeneratedSQL statement;
-  const std::string condition = KeyCondition(statement, RowFields(), oldRow, "Old_");
+  const std::string condition = KeyCondition(statement, oldRow, "Old_");
   statement.SQL = "DELETE FROM " + UpdatingTable() + "\nWHERE\n  " + condition;
   return statement;
 }
@@ -168,8 +173,8 @@ TGeneratedSQL TDASQLGenerator::GenerateRefreshSQL(TRecord row) {
                        recordSet_.GetProp(prRefreshAllKeys).ToBool();
   if (isWhole) {
     TGeneratedSQL statement = OwnStatement();
-    statement.SQL = SetWhereCondition(RemoveRowLimit(statement.SQL),
-                                      KeyCondition(statement, RowFields(true), row, "", true));
+    statement.SQL =
+        SetWhereCondition(RemoveRowLimit(statement.SQL), KeyCondition(statement, row, "", true));
     return statement;
   }
   TGeneratedSQL statement;
@@ -177,7 +182,7 @@ TGeneratedSQL TDASQLGenerator::GenerateRefreshSQL(TRecord row) {
   for (const TQXFieldDesc* field : DataFields())
     Append(fields, ", ",
            Name(*field) + " AS " + Dialect().QuotePlain("_" + std::to_string(field->FieldNo - 1)));
-  const std::string condition = KeyCondition(statement, RowFields(), row, "");
+  const std::string condition = KeyCondition(statement, row, "");
   statement.SQL = "SELECT " + fields + " FROM " + UpdatingTable() + "\nWHERE\n  " + condition;
   return statement;
 }
@@ -191,17 +196,16 @@ int TDASQLGenerator::ParamIndexFromName(std::string_view name) {
 
 TGeneratedSQL TDASQLGenerator::GenerateKeysSQL(std::span<const TRecord> rows) {
   TGeneratedSQL statement = OwnStatement();
-  const TFieldList fields = RowFields();
   std::string conditions;
   for (std::size_t i = 0; i < rows.size(); ++i)
     Append(conditions, " OR ",
-           KeyCondition(statement, fields, rows[i], "P_" + std::to_string(i) + "_", true));
+           KeyCondition(statement, rows[i], "P_" + std::to_string(i) + "_", true));
   statement.SQL = AddWhereCondition(RemoveRowLimit(statement.SQL), conditions);
   return statement;
 }
 
 TGeneratedSQL TDASQLGenerator::GenerateKeyOnlySQL(const TFieldList& furtherFields) {
-  TFieldList fields = recordSet_.GetKeyFieldDescs();
+  TFieldList fields = GetRowKeys();
   if (fields.empty()) throw ESmartFetchError(daconsts::snokeyfields);
   for (TQXFieldDesc* field : furtherFields)
     if (std::ranges::find(fields, field) == fields.end()) fields.push_back(field);
@@ -216,8 +220,7 @@ TGeneratedSQL TDASQLGenerator::GenerateKeyOnlySQL(const TFieldList& furtherField
 TGeneratedSQL TDASQLGenerator::GenerateCheckDeletedSQL() {
   TGeneratedSQL statement = GenerateKeyOnlySQL();
   std::string order;
-  for (const TQXFieldDesc* field : recordSet_.GetKeyFieldDescs())
-    Append(order, ", ", Name(*field, true));
+  for (const TQXFieldDesc* field : GetRowKeys()) Append(order, ", ", Name(*field, true));
   statement.SQL = SetOrderByClause(RemoveRowLimit(statement.SQL), order);
   return statement;
 }

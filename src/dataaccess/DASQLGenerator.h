@@ -52,10 +52,13 @@ class TDASQLGenerator {
   TGeneratedSQL GenerateRefreshSQL(TRecord row);
   static int ParamIndexFromName(std::string_view name);  // -1 for any other name
 
-  // The record set's own statement, cut down to the rows that have the same keys as these.
+  // The fields that tell a row of the record set's own statement: the keys of all its tables, or
+  // those of option prKeyFields. None when the updating table has no key.
+  TQXRecordSet::TFieldList GetRowKeys();
+  // That statement, cut down to the rows that have the same keys as these.
   TGeneratedSQL GenerateKeysSQL(std::span<const TRecord> rows);
 
-  // The record set's own statement with the key fields alone, or with further fields. What is no
+  // That statement with the key fields alone, or with further fields. What is no
   // longer among the ordered keys of GenerateCheckDeletedSQL was deleted. ESmartFetchError "Key
   // fields not found" without any.
   TGeneratedSQL GenerateKeyOnlySQL(const TQXRecordSet::TFieldList& furtherFields = {});
@@ -74,15 +77,15 @@ class TDASQLGenerator {
   const TSQLInfo& Dialect() const { return recordSet_.GetCommand().GetSQLInfo(); }
   std::string UpdatingTable();
   TFieldList DataFields();
-  TFieldList RowFields(bool ofAllTables = false);
+  TFieldList KeysOrData(TFieldList keys);
   // With its table, for a condition in the record set's own statement.
   std::string Name(const TQXFieldDesc& field, bool withTable = false);
 
   TGeneratedSQL OwnStatement() const;
   std::string AddParam(TGeneratedSQL& statement, const TQXFieldDesc& field, TRecord row,
                        std::string_view prefix) const;
-  std::string KeyCondition(TGeneratedSQL& statement, const TFieldList& fields, TRecord row,
-                           std::string_view prefix, bool withTable = false);
+  std::string KeyCondition(TGeneratedSQL& statement, TRecord row, std::string_view prefix,
+                           bool ofOwnStatement = false);
 
   TQXRecordSet& recordSet_;
   TQXTablesInfo tables_;  // that the text of the statement names

@@ -40,6 +40,9 @@ inline constexpr std::string_view scannotencrypttype = "Data type can't be encry
 // Generated statements
 inline constexpr std::string_view sbadtableinfoname = "TableInfo name must be provided";
 inline constexpr std::string_view snokeyfields = "Key fields not found";
+inline constexpr std::string_view sfieldsdonotcorrespond =
+    "Fields of received result set do not correspond to fields of source dataset";
+inline constexpr std::string_view sorderbynumber = "ORDER BY must name its columns";
 inline constexpr std::string_view semptysqlstatement = "No SQL statement provided";
 
 // Loaders

@@ -170,7 +170,8 @@ TEST_F(DASQLGenerator, KnowsTheTablesOfAJoin) {
   EXPECT_EQ(Rows(generator.GenerateRefreshSQL(row)), fresh);
   EXPECT_EQ(Rows(generator.GenerateRecCountSQL()), (std::vector<TRow>{{"2"}}));
   EXPECT_EQ(Rows(generator.GenerateEmptyQuerySQL()), std::vector<TRow>());
-  EXPECT_EQ(Rows(generator.GenerateCheckDeletedSQL()), (std::vector<TRow>{{"1"}, {"2"}, {"3"}}));
+  EXPECT_EQ(Rows(generator.GenerateCheckDeletedSQL()),
+            (std::vector<TRow>{{"1", "2"}, {"2", "2"}, {"3", "1"}}));
 }
 
 TEST_F(DASQLGenerator, RefusesWhatItCanNotTellApart) {

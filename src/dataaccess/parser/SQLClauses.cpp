@@ -175,6 +175,20 @@ std::string SetOrderByClause(std::string_view sql, std::string_view list) {
                  (last.EndsInComment ? "\n" : " ") + ("ORDER BY " + order));
 }
 
+bool OrdersByNumber(std::string_view sql) {
+  const std::string order = GetStatementClause(sql, lxORDER);
+  TSQLParser parser(order);
+  int depth = 0;
+  bool beginsColumn = true;
+  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
+    if (beginsColumn && code == lxNumber) return true;
+    if (code == lxLeftParen) ++depth;
+    if (code == lxRightParen) --depth;
+    beginsColumn = depth == 0 && code == lxComma;
+  }
+  return false;
+}
+
 std::string RemoveRowLimit(std::string_view sql) {
   const std::vector<TClause> clauses = ReadClauses(sql);
   const auto tail = std::ranges::find_if(clauses, [](const TClause& c) { return IsTail(c.Code); });

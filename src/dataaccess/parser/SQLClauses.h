@@ -21,6 +21,8 @@ std::string SetWhereCondition(std::string_view sql, std::string_view condition);
 
 // Expressions separated by "," or ";"; an empty list removes the clause.
 std::string SetOrderByClause(std::string_view sql, std::string_view list);
+// Whether it has a column's number in place of its name.
+bool OrdersByNumber(std::string_view sql);
 
 // Without LIMIT, OFFSET and what else follows the clauses.
 std::string RemoveRowLimit(std::string_view sql);

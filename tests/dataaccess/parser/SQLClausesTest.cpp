@@ -59,6 +59,12 @@ TEST(SQLClauses, TakeAnotherSelectList) {
   for (const TCase& test : cases) EXPECT_EQ(SetSelectList(test.Text, test.Argument), test.Result);
 }
 
+TEST(SQLClauses, OrderByNamesOrByNumbers) {
+  EXPECT_TRUE(OrdersByNumber("SELECT a, b FROM t ORDER BY f(1, 2), 2 DESC LIMIT 5"));
+  EXPECT_FALSE(OrdersByNumber("SELECT a, b FROM t ORDER BY f(1, 2), \"2\" LIMIT 5"));
+  EXPECT_FALSE(OrdersByNumber("SELECT 1 FROM t"));
+}
+
 TEST(SQLClauses, LoseTheirRowLimit) {
   EXPECT_EQ(RemoveRowLimit("SELECT a FROM t ORDER BY a LIMIT 5 OFFSET 2;"),
             "SELECT a FROM t ORDER BY a;");
