@@ -1,5 +1,7 @@
 #include "engine/AdoNetDataTypeMap.h"
 
+#include <span>
+
 namespace vornask {
 namespace {
 

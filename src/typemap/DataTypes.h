@@ -62,17 +62,6 @@ constexpr bool IsHeapDataType(TDataType type) {
   return type == dkHeapString || type == dkHeapWideString || type == dkHeapVarBytes;
 }
 
-// Kinds whose record slot refers to something that is created, shared and released with the record.
-constexpr bool IsSharedObjectDataType(TDataType type) {
-  return IsHeapDataType(type) || type == dkVariant || IsBlobDataType(type);
-}
-
-// Kinds that carry a length beside the value.
-constexpr bool HasValueLen(TDataType type) {
-  return (type >= dkString && type <= dkFixedWideString) || type == dkBytes || type == dkVarBytes ||
-         type == dkHeapVarBytes || type == dkGuid;
-}
-
 constexpr bool IsTextDataType(TDataType type) {  // 8-bit text
   return type == dkString || type == dkHeapString || type == dkFixedString || type == dkGuid ||
          type == dkMemo;

@@ -26,10 +26,6 @@ void TConverterManager::AddFetchConverter(const TFetchConverter& converter) {
   fetchConverters_.push_back(converter);
 }
 
-void TConverterManager::AddFetchConverters(std::span<const TFetchConverter> table) {
-  for (const TFetchConverter& converter : table) AddFetchConverter(converter);
-}
-
 void TConverterManager::AddOnDemandConverter(const TOnDemandConverter& converter) {
   const auto key = PairKey(converter.SourceType, converter.TargetType);
   if (!onDemandConverters_.try_emplace(key, converter).second) ThrowDuplicate();

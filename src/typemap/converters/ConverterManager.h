@@ -5,7 +5,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -61,7 +60,6 @@ class TConverterManager {
   // EDataTypeMappingError "List does not allow duplicates" for a second one of the same database
   // type, bounds and wanted type, or of the same pair of data types.
   void AddFetchConverter(const TFetchConverter& converter);
-  void AddFetchConverters(std::span<const TFetchConverter> table);
   void AddOnDemandConverter(const TOnDemandConverter& converter);
 
   // Null when there is none. Of several fetch converters that fit, the first one added; a length or
