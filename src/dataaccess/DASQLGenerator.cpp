@@ -58,7 +58,7 @@ std::string TDASQLGenerator::UpdatingTable() {
 }
 
 std::string TDASQLGenerator::Name(const TQXFieldDesc& field, bool withTable) {
-  const std::string name = field.GetQuotedActualName(Dialect());
+  std::string name = field.GetQuotedActualName(Dialect());
   const TQXTableInfo* table =
       withTable && field.TableInfo ? tables_.FindByName(field.TableInfo->TableName) : nullptr;
   if (!table) return name;
@@ -67,9 +67,14 @@ std::string TDASQLGenerator::Name(const TQXFieldDesc& field, bool withTable) {
 }
 
 TGeneratedSQL TDASQLGenerator::OwnStatement() const {
-  TGeneratedSQL statement{recordSet_.GetCommand().GetSQL(), {}};
+  TQXCommand& command = recordSet_.GetCommand();
+  TGeneratedSQL statement{command.GetSQL(), {}};
   if (Trim(statement.SQL).empty()) throw Exception(daconsts::semptysqlstatement);
-  for (const auto& param : recordSet_.GetCommand().GetParams()) statement.Params.push_back(*param);
+  // What changes data, and only then answers with rows, must not run once more.
+  const TParsedSQLType type = command.GetParsedSQLType();
+  if (type != TParsedSQLType::qtSelect && type != TParsedSQLType::qtUnparsed)
+    throw ESmartFetchError(daconsts::sonlyselectallowed);
+  for (const auto& param : command.GetParams()) statement.Params.push_back(*param);
   return statement;
 }
 
@@ -195,6 +200,7 @@ int TDASQLGenerator::ParamIndexFromName(std::string_view name) {
 }
 
 TGeneratedSQL TDASQLGenerator::GenerateKeysSQL(std::span<const TRecord> rows) {
+  if (rows.empty()) throw ESmartFetchError(daconsts::snodatatofetch);
   TGeneratedSQL statement = OwnStatement();
   std::string conditions;
   for (std::size_t i = 0; i < rows.size(); ++i)

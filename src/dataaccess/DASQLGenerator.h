@@ -21,6 +21,7 @@ namespace vornask {
 
 class TSQLInfo;
 
+// A statement whose rows can't be read by their keys.
 class ESmartFetchError : public Exception {
  public:
   using Exception::Exception;
@@ -58,9 +59,9 @@ class TDASQLGenerator {
   // That statement, cut down to the rows that have the same keys as these.
   TGeneratedSQL GenerateKeysSQL(std::span<const TRecord> rows);
 
-  // That statement with the key fields alone, or with further fields. What is no
-  // longer among the ordered keys of GenerateCheckDeletedSQL was deleted. ESmartFetchError "Key
-  // fields not found" without any.
+  // That statement with the key fields alone, or with further fields. ESmartFetchError "Key fields
+  // not found" without any. What is no longer among the ordered keys of GenerateCheckDeletedSQL was
+  // deleted.
   TGeneratedSQL GenerateKeyOnlySQL(const TQXRecordSet::TFieldList& furtherFields = {});
   TGeneratedSQL GenerateCheckDeletedSQL();
 

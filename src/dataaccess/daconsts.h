@@ -42,6 +42,8 @@ inline constexpr std::string_view sbadtableinfoname = "TableInfo name must be pr
 inline constexpr std::string_view snokeyfields = "Key fields not found";
 inline constexpr std::string_view sfieldsdonotcorrespond =
     "Fields of received result set do not correspond to fields of source dataset";
+inline constexpr std::string_view sonlyselectallowed = "Only SELECT statement is allowed";
+inline constexpr std::string_view snodatatofetch = "There is no data to fetch";
 inline constexpr std::string_view sorderbynumber = "ORDER BY must name its columns";
 inline constexpr std::string_view semptysqlstatement = "No SQL statement provided";
 

@@ -210,6 +210,23 @@ TEST_F(DASQLGenerator, ReadsAndEmptiesATable) {
   EXPECT_EQ(Query(generator.GenerateTableSQL("a b", " ")), std::vector<TRow>());
 }
 
+TEST_F(DASQLGenerator, RepeatsNoStatementThatChangesData) {
+  const auto records = connection->CreateRecordSet();
+  records->SetConnection(connection.get());
+  for (const char* sql :
+       {"DELETE FROM t RETURNING id", "INSERT INTO t SELECT * FROM u RETURNING id",
+        "WITH c AS (SELECT 1) UPDATE t SET id = 2 RETURNING id"}) {
+    records->SetSQL(sql);
+    TDASQLGenerator generator(*records);
+    EXPECT_EQ(Failure<Exception>([&] { generator.GenerateEmptyQuerySQL(); }),
+              "Only SELECT statement is allowed")
+        << sql;
+  }
+  records->SetSQL(" ");
+  EXPECT_EQ(Failure<Exception>([&] { TDASQLGenerator(*records).GenerateRecCountSQL(); }),
+            "No SQL statement provided");
+}
+
 TEST_F(DASQLGenerator, CountsTheRowsOfAnyText) {
   for (const char* sql : {"SELECT 1 UNION SELECT 2", "SELECT 1 UNION SELECT 2;",
                           "SELECT 1 UNION SELECT 2 -- two", "SELECT 1 UNION SELECT 2 /* ; */ ; --"})
