@@ -59,6 +59,11 @@ std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect) {
   return isName ? dialect.UnQuote(parser.GetText()) : std::string();
 }
 
+bool IsNameCharacter(char c) {
+  return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' ||
+         c == '$' || static_cast<unsigned char>(c) >= 0x80;
+}
+
 }  // namespace
 
 TAdoNetStatement ParseStatement(std::string_view sql, const TSQLInfo& dialect, bool readNames) {
@@ -94,6 +99,8 @@ TAdoNetStatement ParseStatement(std::string_view sql, const TSQLInfo& dialect, b
     statement.SQL.append(sql.substr(copied, position - copied)) += kParameterMarker;
     statement.SQL += names[index];
     copied = position + 1;
+    // What stood close behind the "?" mustn't become part of the name: "a = ?AND b".
+    if (copied < sql.size() && IsNameCharacter(sql[copied])) statement.SQL += ' ';
   }
   statement.SQL.append(sql.substr(copied));
   return statement;

@@ -211,7 +211,9 @@ ARGUMENTS
 
 REMARKS
 
-    The rule holds for the statements that are executed after it was defined.)";
+    The rule holds for the statements that are executed after it was defined. A value may lose a
+    part, as a datetime.datetime its time when it becomes a datetime.date, but a value that is none
+    of the type is an error.)";
 
 inline constexpr TDocstring kConnectionClearTypeCastDoc =
     R"(Removes all data type cast rules defined for the connection.

@@ -26,6 +26,7 @@ TEST(AdoNetStatement, GivesEveryMarkerAName) {
        {"my name"}},
       {"SELECT :Select", "SELECT :Select", {"Select"}},
       {"SELECT ?", "SELECT :p1", {"p1"}},
+      {"SELECT (?AND ?)", "SELECT (:p1 AND :p2)", {"p1", "p2"}},
       {"  ", "  ", {}},
   };
   for (const auto& [text, sql, names] : cases) {
