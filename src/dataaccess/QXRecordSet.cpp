@@ -57,6 +57,9 @@ void TQXRecordSet::SetProp(TOption code, const TVariant& value) {
       fetchRows_ = rows;
       break;
     }
+    case prIndexFieldNames:
+      SetIndexFieldNames(value.ToText());
+      break;
     case prFieldOrigins:
       fieldOrigins_ = value.ToInt32();
       break;
@@ -162,6 +165,7 @@ void TQXRecordSet::FetchAll() {
 }
 
 bool TQXRecordSet::Fetch(bool fetchBack) {
+  if (HasSourceData()) return TMemData::Fetch(fetchBack);
   if (IsFetched() || IsFetchCanceled()) return false;
   bool found = false;
   try {
@@ -197,6 +201,15 @@ bool TQXRecordSet::FetchBlock(bool fetchBack) {
   for (std::int32_t i = 0; i < count && !encryptedFields_.empty(); ++i) DecryptRecord(block[i]);
   LinkFetchedBlock(block, count, fetchBack);
   return count > 0;
+}
+
+void TQXRecordSet::CheckIndexFieldNames() const {
+  if (uniDirectional_) throw Exception(daconsts::sindexfieldnamesunidirectional);
+}
+
+void TQXRecordSet::InitSortColumn(TSortColumn& column) const {
+  if (GetConnection())
+    column.SortType = static_cast<TSortType>(GetConnection()->GetProp(prDefaultSortType).ToInt32());
 }
 
 void TQXRecordSet::GetPriorRecord() { uniDirectional_ ? SetToBegin() : TMemData::GetPriorRecord(); }

@@ -103,6 +103,8 @@ class TQXRecordSet : public TMemData {
   void InternalInitFieldDescs() override;
   void InitFields() override;
   bool NeedConvertEOL() const override { return convertEOL_; }
+  void CheckIndexFieldNames() const override;
+  void InitSortColumn(TSortColumn& column) const override;
 
  private:
   struct TFlagOption;

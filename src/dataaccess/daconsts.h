@@ -31,6 +31,8 @@ inline constexpr std::string_view soperationnotsupported =
 inline constexpr std::string_view smaxconnectionsreached = "Maximum connections reached in pool";
 
 // Record sets
+inline constexpr std::string_view sindexfieldnamesunidirectional =
+    "IndexFieldNames must be empty when UniDirectional is True";
 inline constexpr std::string_view sopeningcanceled =
     "Query opening was canceled during data fetching";
 inline constexpr std::string_view swrongupdatingtable =

@@ -76,6 +76,13 @@ std::u16string UpperText(std::u16string_view text) {
   return result;
 }
 
+std::string LowerText(std::string_view text) {
+  std::u16string result = Utf8ToUtf16(text);
+  for (char16_t& unit : result)
+    unit = static_cast<char16_t>(::towlower_l(static_cast<wint_t>(unit), UserLocale()));
+  return Utf16ToUtf8(result);
+}
+
 std::string UpperText(std::string_view text) { return Utf16ToUtf8(UpperText(Utf8ToUtf16(text))); }
 
 bool TryEncodeDateTimeMs(const TDateParts& date, const TTimeParts& time, TDateTime& value) {

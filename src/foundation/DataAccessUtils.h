@@ -32,9 +32,10 @@ int AnsiBufCompareText(std::string_view a, std::string_view b);
 int WideBufCompare(std::u16string_view a, std::u16string_view b);
 int WideBufCompareText(std::u16string_view a, std::u16string_view b);
 
-// Capitals by the same language's rules.
+// Capitals and small letters by the same language's rules.
 std::string UpperText(std::string_view text);
 std::u16string UpperText(std::u16string_view text);
+std::string LowerText(std::string_view text);
 
 // False, or EConvertError, unless both the date and the time exist.
 bool TryEncodeDateTimeMs(const TDateParts& date, const TTimeParts& time, TDateTime& value);

@@ -23,27 +23,34 @@ void TData::Unprepare() {
 
 void TData::Open() {
   if (active_) return;
-  InitData();
+  store_->FreeRecords();
   try {
     InternalOpen(false);
   } catch (...) {
-    FreeData();
+    store_->FreeRecords();
     throw;
   }
   active_ = true;
+  try {
+    AfterOpen();
+  } catch (...) {
+    Close();
+    throw;
+  }
 }
 
 void TData::Close() {
   std::exception_ptr failure;
   if (active_) {
     try {
+      BeforeClose();
       InternalClose();
     } catch (...) {
       failure = std::current_exception();
     }
   }
   active_ = false;
-  FreeData();
+  store_->FreeRecords();
   if (!prepared_) DropDescribedFields();
   if (failure) std::rethrow_exception(failure);
 }
@@ -51,11 +58,6 @@ void TData::Close() {
 void TData::Reopen() {
   Close();
   Open();
-}
-
-void TData::FreeData() {
-  store_->FreeRecords();
-  InitData();
 }
 
 std::unique_ptr<TFieldDesc> TData::CreateFieldDesc() const {

@@ -12,9 +12,11 @@
 #include <memory>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "foundation/Variant.h"
 #include "memdata/Compare.h"
+#include "memdata/Condition.h"
 #include "memdata/DataStore.h"
 
 namespace vornask {
@@ -71,6 +73,17 @@ class TData {
   virtual int CompareValues(const TVariant& value, const TFieldDesc& field,
                             const TVariant& fieldValue, TCompareOptions options) const;
 
+  // The value of an expression for a record; in the second form, with a value in place of a
+  // field's.
+  TVariant EvalFilter(const TExpressionNode& node, TRecord record) const;
+  TVariant EvalForField(const TExpressionNode& node, TRecord record, const TFieldDesc& field,
+                        const TVariant& value) const;
+  // Throw a violated constraint's message. PutField checks the constraint of its field.
+  void CheckFieldConstraint(const TFieldDesc& field, TRecord record, const TVariant& value,
+                            const TConstraint& constraint) const;
+  void CheckRecordConstraints(TRecord record,
+                              std::span<const TConstraint* const> constraints) const;
+
   // Large objects in parts. Positions and sizes are bytes of the value as UTF-16 or as 8-bit text,
   // whichever the caller asks for; a cut falls between whole characters. The first change keeps the
   // old value for a rollback.
@@ -114,11 +127,15 @@ class TData {
   virtual void InternalInitFieldDescs();
   virtual void ClearFields() { GetFields().Clear(); }
   virtual void InitFields();  // lays out a record; a descendant may reserve room of its own
-  virtual void InitData() {}  // to the state without records
-  virtual void FreeData();    // drops the records
+  // Around what a user sees of the open data set.
+  virtual void AfterOpen() {}
+  virtual void BeforeClose() {}
+
+  bool IsFulfilled(const TCondition& condition, TRecord record) const;
 
   TDataStore& Store() const { return *store_; }
   const std::shared_ptr<TDataStore>& SharedStore() const { return store_; }
+  void ShareStore(std::shared_ptr<TDataStore> store) { store_ = std::move(store); }
 
   bool active_ = false;
   bool prepared_ = false;

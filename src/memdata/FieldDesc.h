@@ -14,6 +14,8 @@
 
 namespace vornask {
 
+class TFieldConstraint;
+
 enum class TFieldDescKind : std::uint8_t { fdkData, fdkCached, fdkCalculated, fdkInternalCalc };
 
 class TFieldDesc {
@@ -37,6 +39,9 @@ class TFieldDesc {
   bool IsAutoIncrement = false;
   bool Updatable = true;
   TFieldDescKind FieldDescKind = TFieldDescKind::fdkData;
+
+  // Checked before a value is put into the field.
+  std::shared_ptr<TFieldConstraint> FieldConstraint;
 
   // Of an attribute of a structured field; it has no place of its own in the record.
   TFieldDesc* ParentField = nullptr;

@@ -218,6 +218,8 @@ TVariant TData::GetField(const TFieldDesc& field, TRecord record) const {
 }
 
 void TData::PutField(const TFieldDesc& field, TRecord record, const TVariant& value) {
+  if (field.FieldConstraint && !field.FieldConstraint->RefersToOtherFields())
+    CheckFieldConstraint(field, record, value, *field.FieldConstraint);
   const double* number = field.DataType == dkDouble ? value.GetIf<double>() : nullptr;
   StoreValue(field, record, number ? TVariant(RoundToScale(field.Scale, *number)) : value);
 }

@@ -24,6 +24,16 @@ struct TItemHeader {
   std::byte* Record() { return reinterpret_cast<std::byte*>(this + 1); }
 };
 
+// The first visible record from the item itself on, forward or back; null at the end.
+inline TItemHeader* NextVisible(TItemHeader* item) {
+  while (item && !item->IsVisible) item = item->Next;
+  return item;
+}
+inline TItemHeader* PriorVisible(TItemHeader* item) {
+  while (item && !item->IsVisible) item = item->Prev;
+  return item;
+}
+
 struct alignas(TItemHeader) TBlockHeader {
   std::uint32_t Id = 0;  // its index in the block manager
   std::int32_t ItemCount = 0;

@@ -8,106 +8,49 @@
 
 namespace vornask {
 
-TFetchBlock::TFetchBlock(TDataStore& store, std::int32_t count)
-    : store_(store),
-      generation_(store.StringHeap.Generation()),
-      count_(count),
-      block_(store.Blocks.AllocBlock(count)) {}
+TMemData::TMemData() { Store().Positions.push_back(&position_); }
 
-TFetchBlock::~TFetchBlock() {
-  if (!block_) return;
-  ReleaseFrom(0);
-  TBlockManager::FreeBlock(block_);
+TMemData::~TMemData() {
+  for (TMemData* clone : dependents_) clone->source_ = nullptr;  // it keeps the records
+  if (source_) std::erase(source_->dependents_, this);
+  std::erase(Store().Positions, &position_);
 }
 
-void TFetchBlock::ReleaseFrom(std::int32_t index) {
-  for (; index < Count(); ++index)
-    store_.Layout->Release((*this)[index].Bytes(), store_.StringHeap, generation_);
+void TMemData::AfterOpen() {
+  Store().Filter.Parse();
+  if (Store().Filter.Root()) FilterUpdated();
+  ParseIndexFieldNames();
+  SortItems();
 }
 
-TRecordBuffer::TRecordBuffer(std::shared_ptr<TDataStore> store)
-    : store_(std::move(store)),
-      layout_(store_->Layout),
-      generation_(store_->StringHeap.Generation()),
-      bytes_(std::make_unique<std::byte[]>(layout_->RecordSize())) {}
-
-TRecordBuffer::~TRecordBuffer() {
-  if (bytes_) layout_->Release(bytes_.get(), store_->StringHeap, generation_);
-}
-
-void TRecordBuffer::CopyFrom(const std::byte* record) {
-  layout_->AddRef(record);
-  std::memcpy(bytes_.get(), record, layout_->RecordSize());
-  // Texts are never changed in place, but blobs are.
-  for (const auto& field : store_->Fields)
-    if (const TBlob* shared = Record().FindBlob(*field)) {
-      auto blob = MakeRef<TBlob>();
-      blob->CopyFrom(*shared);
-      blob->EnableRollback();
-      Record().SetBlob(*field, blob);
-    }
-}
-
-void TRecordBuffer::MoveTo(std::byte* record) {
-  Assert(layout_ == store_->Layout && generation_ == store_->StringHeap.Generation(),
-         "The record belongs to a result that was closed");
-  for (const auto& field : store_->Fields)
-    if (TBlob* blob = Record().FindBlob(*field)) blob->Commit();
-  layout_->Release(record, store_->StringHeap);
-  std::memcpy(record, bytes_.get(), layout_->RecordSize());
-  bytes_.reset();
+void TMemData::ClearFields() {
+  Store().Filter.Clear();
+  Store().SortColumns.clear();
+  TData::ClearFields();
 }
 
 // ---- Position
 
-void TMemData::InitData() {
-  currentItem_ = nullptr;
-  bof_ = eof_ = true;
-}
-
-void TMemData::SetCurrentItem(TItemHeader* item) {
-  currentItem_ = item;
-  bof_ = eof_ = false;
-}
-
 TRecord TMemData::CurrentRecord() {
-  if (currentItem_ && IsItemOmitted(currentItem_)) GetNextRecord();
-  Assert(currentItem_ != nullptr, "There is no current record");
-  return Store().RecordOf(currentItem_);
+  if (position_.Item && !position_.Item->IsVisible) GetNextRecord();
+  Assert(position_.Item != nullptr, "There is no current record");
+  return Store().RecordOf(position_.Item);
 }
 
-void TMemData::SetToBegin() {
-  currentItem_ = nullptr;
-  bof_ = true;
-  eof_ = !Store().FirstItem;
-}
+void TMemData::SetToBegin() { position_ = {nullptr, true, !Store().FirstItem}; }
 
-void TMemData::SetToEnd() {
-  currentItem_ = nullptr;
-  eof_ = true;
-  bof_ = !Store().FirstItem;
-}
-
-TItemHeader* TMemData::NextVisible(TItemHeader* item) {
-  while (item && IsItemOmitted(item)) item = item->Next;
-  return item;
-}
-
-TItemHeader* TMemData::PriorVisible(TItemHeader* item) {
-  while (item && IsItemOmitted(item)) item = item->Prev;
-  return item;
-}
+void TMemData::SetToEnd() { position_ = {nullptr, !Store().FirstItem, true}; }
 
 void TMemData::GetNextRecord() {
-  if (eof_ && !bof_) return;
-  TItemHeader* item = NextVisible(currentItem_ ? currentItem_->Next : Store().FirstItem);
-  while (!item && Fetch()) item = NextVisible(firstFetched_);
+  if (GetEOF() && !GetBOF()) return;
+  TItemHeader* item = NextVisible(position_.Item ? position_.Item->Next : Store().FirstItem);
+  while (!item && Fetch()) item = NextVisible(Store().FirstFetched);
   item ? SetCurrentItem(item) : SetToEnd();
 }
 
 void TMemData::GetPriorRecord() {
-  if (bof_) return;
-  TItemHeader* item = PriorVisible(currentItem_ ? currentItem_->Prev : Store().LastItem);
+  if (GetBOF()) return;
+  TItemHeader* item = PriorVisible(position_.Item ? position_.Item->Prev : Store().LastItem);
   item ? SetCurrentItem(item) : SetToBegin();
 }
 
@@ -123,19 +66,19 @@ void TMemData::SetRecordNo(std::int32_t number) {
       item = other;
   };
   tryNearer(PriorVisible(Store().LastItem));
-  tryNearer(PriorVisible(currentItem_));
+  tryNearer(PriorVisible(position_.Item));
   while (item && NumberOf(item) != number)
     item = NumberOf(item) < number ? NextVisible(item->Next) : PriorVisible(item->Prev);
   if (item) SetCurrentItem(item);
 }
 
 std::int32_t TMemData::GetRecordNo() const {
-  return currentItem_ && !IsItemOmitted(currentItem_) ? NumberOf(currentItem_) : 0;
+  return position_.Item && position_.Item->IsVisible ? NumberOf(position_.Item) : 0;
 }
 
 TRecBookmark TMemData::GetBookmark() const {
-  if (!currentItem_) return {};
-  return {Store().Blocks.IdOf(currentItem_), GetRecordNo()};
+  if (!position_.Item) return {};
+  return {Store().Blocks.IdOf(position_.Item), GetRecordNo()};
 }
 
 void TMemData::SetToBookmark(const TRecBookmark& bookmark) {
@@ -146,7 +89,7 @@ void TMemData::SetToBookmark(const TRecBookmark& bookmark) {
 }
 
 bool TMemData::BookmarkValid(const TRecBookmark& bookmark) const {
-  if (const TItemHeader* item = Store().Blocks.Find(bookmark.Item)) return !IsItemOmitted(item);
+  if (const TItemHeader* item = Store().Blocks.Find(bookmark.Item)) return item->IsVisible;
   return bookmark.Order >= 1 && bookmark.Order <= GetRecordCount();
 }
 
@@ -161,23 +104,9 @@ int TMemData::CompareBookmarks(const TRecBookmark& a, const TRecBookmark& b) con
 
 // ---- The list of records and their numbers
 
-void TMemData::LinkItem(TItemHeader* item, TItemHeader* before) {
-  TDataStore& store = Store();
-  item->Next = before;
-  item->Prev = before ? before->Prev : store.LastItem;
-  (item->Prev ? item->Prev->Next : store.FirstItem) = item;
-  (before ? before->Prev : store.LastItem) = item;
-}
-
-void TMemData::UnlinkItem(TItemHeader* item) {
-  (item->Prev ? item->Prev->Next : Store().FirstItem) = item->Next;
-  (item->Next ? item->Next->Prev : Store().LastItem) = item->Prev;
-}
-
 void TMemData::ItemChanged(TItemHeader* item) {
-  const TRecord record = Store().RecordOf(item);
-  if (CalcFieldsHook) CalcFieldsHook(record);
-  const bool isVisible = !FilterRecordHook || FilterRecordHook(record);
+  CalculateFields(item);
+  const bool isVisible = IsShown(item);
   if (isVisible != item->IsVisible) isVisible ? CountItem(item) : UncountItem(item);
 }
 
@@ -206,50 +135,95 @@ void TMemData::ShiftNumbersAfter(TItemHeader* item, std::int32_t delta) {
   }
 }
 
-void TMemData::FilterUpdated() {
+void TMemData::NumberItems() {
   Store().RecordCount = Store().RecNoOffset = 0;
-  for (TItemHeader* item = Store().FirstItem; item; item = item->Next) {
-    item->IsVisible = !FilterRecordHook || FilterRecordHook(Store().RecordOf(item));
+  for (TItemHeader* item = Store().FirstItem; item; item = item->Next)
     if (item->IsVisible) item->RecNo = ++Store().RecordCount;
-  }
 }
 
 void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count, bool fetchBack) {
   if (count == 0) return;
-  TBlockManager& blocks = Store().Blocks;
+  TDataStore& store = Store();
+  const bool isExamined = CalcFieldsHook || IsRecordFilterNeeded();
+  // First of all, since hooks and the filter may throw: the block is dropped then.
+  for (std::int32_t i = 0; isExamined && i < count; ++i) {
+    TItemHeader* item = store.Blocks.ItemAt(block.block_, i);
+    CalculateFields(item);
+    item->IsVisible = IsShown(item);
+  }
   block.ReleaseFrom(count);
-  blocks.TakeItems(block.block_, count);
+  store.Blocks.TakeItems(block.block_, count);
   TBlockHeader* const taken = std::exchange(block.block_, nullptr);
   for (std::int32_t i = 0; i < count; ++i) {
-    TItemHeader* item = blocks.ItemAt(taken, fetchBack ? count - 1 - i : i);
-    LinkItem(item, fetchBack ? Store().FirstItem : nullptr);
-    ItemChanged(item);
+    TItemHeader* item = store.Blocks.ItemAt(taken, fetchBack ? count - 1 - i : i);
+    store.LinkItem(item, fetchBack ? store.FirstItem : nullptr);
+    if (!isExamined || item->IsVisible) CountItem(item);
   }
-  firstFetched_ = blocks.ItemAt(taken, 0);
-  if (bof_) eof_ = false;
+  store.FirstFetched = store.Blocks.ItemAt(taken, 0);
+  for (TPosition* position : store.Positions)
+    if (position->AtBegin) position->AtEnd = false;
 }
 
 void TMemData::DropFetchedRecords() {
   const std::int32_t count = Store().RecordCount;
   Store().FreeRecords();
   Store().RecordCount = count;
-  currentItem_ = nullptr;
+}
+
+// ---- Filter
+
+bool TMemData::IsRecordFilterNeeded() const {
+  return FilterRecordHook || Store().Filter.Root() || GetCachedUpdates();
+}
+
+void TMemData::CalculateFields(TItemHeader* item) {
+  if (const auto& calculate = Owner().CalcFieldsHook) calculate(Store().RecordOf(item));
+}
+
+bool TMemData::IsShown(TItemHeader* item) {
+  TMemData& owner = Owner();
+  if (!owner.IsRecordFilterNeeded()) return true;
+  const TRecord record = Store().RecordOf(item);
+  return Store().Changes.IsShown(item) &&
+         (!owner.FilterRecordHook || owner.FilterRecordHook(record)) &&
+         owner.IsFulfilled(Store().Filter, record);
+}
+
+void TMemData::SetFilterText(std::string_view text) {
+  if (source_) return;
+  Store().Filter.Text = text;
+  if (GetActive()) Store().Filter.Parse();
+}
+
+void TMemData::FilterUpdated() {
+  std::vector<bool> isShown;  // all answers first, since one may be an exception
+  for (TItemHeader* item = Store().FirstItem; item; item = item->Next)
+    isShown.push_back(IsShown(item));
+  auto answer = isShown.begin();
+  for (TItemHeader* item = Store().FirstItem; item; item = item->Next) item->IsVisible = *answer++;
+  NumberItems();
 }
 
 // ---- Changes
 
-TRecordBuffer TMemData::GetRecord() {
+TRecordBuffer TMemData::CopyOf(TItemHeader* item) const {
   TRecordBuffer buffer = NewRecord();
-  buffer.CopyFrom(CurrentRecord().Bytes());
+  buffer.CopyFrom(item->Record());
   return buffer;
 }
 
+TRecordBuffer TMemData::GetRecord() {
+  CurrentRecord();  // which may move on
+  return CopyOf(position_.Item);
+}
+
 void TMemData::InsertRecord(TRecordBuffer buffer) {
-  if (InsertRecordHook) InsertRecordHook(buffer.Record());
+  if (!GetCachedUpdates() && InsertRecordHook) InsertRecordHook(buffer.Record());
+  buffer.CheckIsCurrent();
   TItemHeader* item = Store().Blocks.AllocItem();
-  buffer.MoveTo(item->Record());
-  LinkItem(item, bof_ ? Store().FirstItem : currentItem_);
-  ItemChanged(item);
+  Store().LinkItem(item, GetBOF() ? Store().FirstItem : position_.Item);
+  if (KeepsChanges()) Store().Changes.Add(item, isAppended).IsNew = true;
+  ReplaceRecord(item, std::move(buffer));
   SetCurrentItem(item);
 }
 
@@ -259,23 +233,32 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 }
 
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
-  Assert(currentItem_ != nullptr, "There is no current record");
-  if (UpdateRecordHook) UpdateRecordHook(buffer.Record());
-  buffer.MoveTo(currentItem_->Record());
-  ItemChanged(currentItem_);
+  Assert(HasCurrentRecord(), "There is no current record");
+  if (!GetCachedUpdates() && UpdateRecordHook) UpdateRecordHook(buffer.Record());
+  buffer.CheckIsCurrent();
+  if (KeepsChanges()) KeepOldValues(position_.Item);
+  ReplaceRecord(position_.Item, std::move(buffer));
+}
+
+void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer) {
+  buffer.MoveTo(item->Record());
+  ItemChanged(item);
+  MoveToSortedPosition(item);
 }
 
 void TMemData::DeleteRecord() {
-  Assert(currentItem_ != nullptr, "There is no current record");
-  if (!currentItem_->Next) Fetch();
-  TItemHeader* item = currentItem_;
-  if (DeleteRecordHook) DeleteRecordHook(Store().RecordOf(item));
-  if (!IsItemOmitted(item)) UncountItem(item);
-  UnlinkItem(item);
-  Store().Layout->Release(item->Record(), Store().StringHeap);
-  currentItem_ = item->Next ? item->Next : item->Prev;
-  Store().Blocks.FreeItem(item);
-  if (!currentItem_) InitData();
+  Assert(HasCurrentRecord(), "There is no current record");
+  if (!position_.Item->Next) Fetch();
+  TItemHeader* item = position_.Item;
+  if (KeepsChanges()) return DeleteCached(item);
+  if (!GetCachedUpdates() && DeleteRecordHook) DeleteRecordHook(Store().RecordOf(item));
+  RemoveItem(item);
+}
+
+void TMemData::RemoveItem(TItemHeader* item) {
+  if (item->IsVisible) UncountItem(item);
+  if (TCacheItem* change = Store().Changes.Find(item)) ForgetChange(*change);
+  Store().RemoveItem(item);
 }
 
 }  // namespace vornask

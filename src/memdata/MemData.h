@@ -1,62 +1,21 @@
 // The data set that keeps its records in memory and walks over them. It stands before the first
 // record (BOF), on a record, or after the last one (EOF). Records come from a driver, a block at a
 // time, or are inserted one by one; each knows its number among the visible ones.
+//
+// A clone is a second data set over the same records. It has a position, hooks and options of its
+// own; filter, order and cached changes are its source's.
 #pragma once
 
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <string_view>
+#include <vector>
 
 #include "memdata/Data.h"
-#include "memdata/Items.h"
+#include "memdata/RecordBuffer.h"
 
 namespace vornask {
-
-// A block of fresh records, all null, for a provider to fill from the first on. What isn't linked
-// into the data set goes with the block.
-class TFetchBlock {
- public:
-  TFetchBlock(TDataStore& store, std::int32_t count);
-  ~TFetchBlock();
-  TFetchBlock(const TFetchBlock&) = delete;
-  TFetchBlock& operator=(const TFetchBlock&) = delete;
-
-  std::int32_t Count() const { return count_; }
-  TRecord operator[](std::int32_t index) const {
-    return store_.RecordOf(store_.Blocks.ItemAt(block_, index));
-  }
-
- private:
-  friend class TMemData;
-  void ReleaseFrom(std::int32_t index);
-
-  TDataStore& store_;
-  std::uint64_t generation_;
-  std::int32_t count_;
-  TBlockHeader* block_;
-};
-
-// A record of its own, outside the data set: to make a new one or to edit a copy. Nothing else sees
-// its changes until it is given back to the data set, and dropping it cancels them. It is good
-// until the data set drops its records.
-class TRecordBuffer {
- public:
-  explicit TRecordBuffer(std::shared_ptr<TDataStore> store);
-  TRecordBuffer(TRecordBuffer&&) noexcept = default;
-  ~TRecordBuffer();
-
-  TRecord Record() const { return {bytes_.get(), store_->StringHeap}; }
-
- private:
-  friend class TMemData;
-  void CopyFrom(const std::byte* record);
-  void MoveTo(std::byte* record);  // replaces that record's values
-
-  std::shared_ptr<TDataStore> store_;
-  std::shared_ptr<TRecordLayout> layout_;
-  std::uint64_t generation_;
-  std::unique_ptr<std::byte[]> bytes_;
-};
 
 // A position that can be returned to. When its record is gone, the record number counts.
 struct TRecBookmark {
@@ -64,12 +23,27 @@ struct TRecBookmark {
   std::int32_t Order = -1;  // the record number; -1 for none
 };
 
+enum TUpdateRecKind : unsigned { ukUpdate = 1, ukInsert = 2, ukDelete = 4 };
+using TUpdateRecKinds = unsigned;
+
+// A cached change as it is applied. New values may be completed; the data set takes them over.
+struct TRecordChange {
+  TUpdateRecKind Kind;
+  TRecord NewValues;
+  TRecord OldValues;         // before an update; otherwise the same as the new ones
+  bool IsLast;               // of its kind: a hook that collects changes can send them now
+  TUpdateRecAction& Action;  // the answer; urFail without one
+};
+
 class TMemData : public TData {
  public:
+  TMemData();
+  ~TMemData() override;
+
   // Position. Moving skips hidden records and asks Fetch for more at the end of the list.
-  bool GetBOF() const { return bof_; }
-  bool GetEOF() const { return eof_; }
-  bool HasCurrentRecord() const { return currentItem_ != nullptr; }
+  bool GetBOF() const { return position_.AtBegin; }
+  bool GetEOF() const { return position_.AtEnd; }
+  bool HasCurrentRecord() const { return position_.Item != nullptr; }
   TRecord CurrentRecord();  // a hidden one is left for the next; EAssertionFailed without one
   virtual void GetNextRecord();
   virtual void GetPriorRecord();
@@ -94,18 +68,55 @@ class TMemData : public TData {
   void UpdateRecord(TRecordBuffer buffer);
   virtual void DeleteRecord();  // the next one becomes current, or else the one before
 
-  // Answers whether a record is shown; FilterUpdated makes a change of its answers count.
+  // A record is shown when the filter expression (Condition.h has the language) and the hook say
+  // so. An open data set reads a new text at once; FilterUpdated makes new answers count.
+  void SetFilterText(std::string_view text);
+  const std::string& GetFilterText() const { return Store().Filter.Text; }
   std::function<bool(TRecord)> FilterRecordHook;
   virtual void FilterUpdated();
   // Computes the calculated fields of a record that is new or changed.
   std::function<void(TRecord)> CalcFieldsHook;
 
+  // Orders the records by columns (SortColumns.h has the language) and keeps them in this order;
+  // an empty text brings back the one in which they came. All records are fetched for it.
+  void SetIndexFieldNames(std::string_view text);
+  const std::string& GetIndexFieldNames() const { return Store().IndexFieldNames; }
+
+  // Cached updates: while switched on, changes stay in memory, without a call of the hooks of
+  // TData, until they are applied or cancelled. Switching off cancels them.
+  void SetCachedUpdates(bool value);
+  bool GetCachedUpdates() const { return Store().Changes.Enabled; }
+  bool LocalUpdate = false;  // changes aren't even kept for that: the records are just so
+  void SetFilterItemTypes(TItemStatuses types);  // which ones are shown; at first all but deleted
+
+  TItemStatus GetUpdateStatus() const;  // of the current record
+  TUpdateRecAction GetUpdateResult() const;
+  TRecordBuffer GetOldRecord();          // its values before the change
+  bool GetUpdatesPending() const;        // whether some change isn't applied
+  bool HasPendingModifications() const;  // the same, inserted records aside
+  bool GetInCacheProcessing() const { return inCacheProcessing_; }
+
+  // Calls the hook for each pending change of these kinds.
+  void ApplyUpdates(TUpdateRecKinds kinds = ukUpdate | ukInsert | ukDelete);
+  std::function<void(TRecordChange&)> ApplyRecordHook;
+  void CommitUpdates();   // applies what is pending and forgets what was applied
+  void RestoreUpdates();  // the database took it back: what was applied is pending again
+  void CancelUpdates();   // every record becomes what it was
+  void RevertRecord();    // the current one does
+  std::function<void()> AfterApplyRecordsHook, AfterApplyUpdatesHook, AfterRevertRecordHook,
+      BeforeCancelUpdatesHook;
+
+  // Makes this a clone of an open data set, until it is closed; the source closes it at the latest,
+  // or calls its hook instead.
+  void AssignSourceData(TMemData& source);
+  bool HasSourceData() const { return source_ != nullptr; }
+  std::function<void()> SourceClosedHook;
+  void HandOverData(TMemData& target);  // which isn't a clone then: this data set is empty
+
   // More records from the driver, after the last or before the first; false when there are none.
-  virtual bool Fetch(bool /*fetchBack*/ = false) { return false; }
+  virtual bool Fetch(bool fetchBack = false) { return source_ && source_->Fetch(fetchBack); }
 
  protected:
-  void InitData() override;
-
   // For a driver's Fetch: fill a TFetchBlock over Store(), then link its first `count` records
   // after the last record or, fetching back, before the first one.
   void LinkFetchedBlock(TFetchBlock& block, std::int32_t count, bool fetchBack = false);
@@ -113,25 +124,58 @@ class TMemData : public TData {
   // numbers go on.
   void DropFetchedRecords();
 
- private:
-  static bool IsItemOmitted(const TItemHeader* item) { return !item->IsVisible; }
-  // From the item itself on; null at the end.
-  static TItemHeader* NextVisible(TItemHeader* item);
-  static TItemHeader* PriorVisible(TItemHeader* item);
-  void SetCurrentItem(TItemHeader* item);
+  void AfterOpen() override;
+  void BeforeClose() override;
+  void ClearFields() override;
 
-  void LinkItem(TItemHeader* item, TItemHeader* before);  // null: at the end
-  void UnlinkItem(TItemHeader* item);
+  virtual void CheckIndexFieldNames() const {}  // throws if records can't be sorted
+  virtual void InitSortColumn(TSortColumn& /*column*/) const {}  // defaults of a column
+  virtual TCompareOptions GetSortOptions(const TSortColumn& column) const;
+
+ private:
+  void SetCurrentItem(TItemHeader* item) { position_ = {item, false, false}; }
+
+  // Whose hooks decide on the records: the data set that isn't a clone.
+  TMemData& Owner() { return source_ ? source_->Owner() : *this; }
+  bool IsRecordFilterNeeded() const;
+  bool IsShown(TItemHeader* item);
+  void CalculateFields(TItemHeader* item);
   void ItemChanged(TItemHeader* item);
+  void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer);
+  void RemoveItem(TItemHeader* item);
+
   std::int32_t NumberOf(const TItemHeader* item) const { return item->RecNo + Store().RecNoOffset; }
+  void NumberItems();
   void CountItem(TItemHeader* item);
   void UncountItem(TItemHeader* item);
   void ShiftNumbersAfter(TItemHeader* item, std::int32_t delta);
 
-  TItemHeader* firstFetched_ = nullptr;  // of the last fetch
-  TItemHeader* currentItem_ = nullptr;
-  bool bof_ = true;
-  bool eof_ = true;
+  void ParseIndexFieldNames();
+  void SortItems();
+  std::vector<TItemHeader*> SortedItems();
+  std::vector<TItemHeader*> UnsortedItems();
+  int CompareRecords(TItemHeader* first, TItemHeader* second) const;
+  void MoveToSortedPosition(TItemHeader* item);
+
+  bool KeepsChanges() const { return GetCachedUpdates() && !LocalUpdate; }
+  void KeepOldValues(TItemHeader* item);
+  void DeleteCached(TItemHeader* item);
+  TRecordBuffer CopyOf(TItemHeader* item) const;
+  void RevertChange(TCacheItem& change);
+  void RestoreFromRollback(TCacheItem& change);
+  void ForgetChange(const TCacheItem& change);
+  void ApplyChanges(TUpdateRecKinds kinds);
+  void ApplyChange(const TCacheItem& change, TUpdateRecAction& action);
+  bool IsLastOfKind(const TCacheItem& change) const;
+  void SetUpdateResults(std::uint64_t first, std::uint64_t last, TUpdateRecAction action);
+
+  void SetStore(std::shared_ptr<TDataStore> store);
+  void ReleaseSourceData();
+
+  TPosition position_;
+  TMemData* source_ = nullptr;
+  std::vector<TMemData*> dependents_;  // clones, in the order of their making
+  bool inCacheProcessing_ = false;
 };
 
 }  // namespace vornask

@@ -43,8 +43,11 @@ TSQLTimeStamp ToTimeStamp(const TVariant& value) {
     result = StrToSQLTimeStamp(value.ToText());
   else
     result = DateTimeToSQLTimeStamp(value.ToDateTime());
-  // A time of day has no date in some places, and day 0 in others.
-  if (result.Year == 0) result.Year = 1899, result.Month = 12, result.Day = 30;
+  if (result.Year == 0) {  // a time of day, which has day 0 in other places
+    result.Year = 1899;
+    result.Month = 12;
+    result.Day = 30;
+  }
   return result;
 }
 

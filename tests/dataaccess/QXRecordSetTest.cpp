@@ -202,6 +202,38 @@ TEST_F(QXRecordSetTest, RefusesOptionsThatItDoesNotKnow) {
   EXPECT_THROW(records_.SetProp(prFetchRows, 65536), EAssertionFailed);
 }
 
+TEST_F(QXRecordSetTest, OrdersAllRowsByColumns) {
+  for (const char* name : {"b", "C", "a", "B", "c"})
+    records_.Rows.push_back({static_cast<int>(records_.Rows.size()) + 1, name});
+  connection_.SetProp(prDefaultSortType, stBinary);
+  records_.SetProp(prFetchRows, 2);
+  records_.SetProp(prIndexFieldNames, "name");
+  records_.Open();
+  EXPECT_EQ(records_.Walk(), (std::vector<TVariant>{4, 2, 3, 1, 5}));
+  records_.SetProp(prIndexFieldNames, "name CIS DESC; id DESC");
+  records_.SetToBegin();
+  EXPECT_EQ(records_.Walk(), (std::vector<TVariant>{5, 2, 4, 1, 3}));
+  records_.SetProp(prIndexFieldNames, "");
+  records_.SetToBegin();
+  EXPECT_EQ(records_.Walk(), Numbers(1, 5));
+
+  records_.Close();
+  records_.SetProp(prIndexFieldNames, "id");
+  records_.SetProp(prUniDirectional, true);
+  EXPECT_THROW(records_.Open(), Exception);
+  EXPECT_FALSE(records_.GetActive());
+}
+
+TEST_F(QXRecordSetTest, AnswersForItsClones) {
+  SetRows(5);
+  records_.SetProp(prFetchRows, 2);
+  records_.SetFilterText("id <> 3");
+  records_.Open();
+  TRowsRecordSet clone(log_);
+  clone.AssignSourceData(records_);
+  EXPECT_EQ(clone.Walk(), (std::vector<TVariant>{1, 2, 4, 5}));
+}
+
 TEST_F(QXRecordSetTest, RulesGiveAColumnAnotherType) {
   records_.Columns.push_back({"price", kDecimal, dkDouble, 20, 4});
   records_.Rows = {{7, "12", StrToBcd("2.5")}};
