@@ -1,6 +1,9 @@
 // Owns one reference to a Python object.
 #pragma once
 
+#include <cxxabi.h>
+#include <unistd.h>
+
 #include <exception>
 #include <utility>
 
@@ -10,6 +13,19 @@ namespace vornask {
 
 // A Python call failed and has set the interpreter's error indicator, which says it all.
 class EPythonErrorSet : public std::exception {};
+
+// Makes a call during which Python code may run: a user's iterator, a finalizer that the garbage
+// collector calls. There the interpreter, when it ends, stops daemon threads by unwinding their
+// stacks, and the destructors on the way would use Python without its lock. So a thread stays here
+// then, until the process is gone.
+template <class Call>
+auto CallPython(Call&& call) {
+  try {
+    return call();
+  } catch (const abi::__forced_unwind&) {
+    for (;;) pause();
+  }
+}
 
 class PyRef {
  public:
@@ -24,6 +40,11 @@ class PyRef {
     if (!owned) throw EPythonErrorSet();
     return PyRef(owned);
   }
+  // Makes the call itself, as CallPython does.
+  template <class Function, class... Args>
+  static PyRef Call(Function function, Args... args) {
+    return Check(CallPython([&] { return function(args...); }));
+  }
 
   PyRef(const PyRef& other) : PyRef(Share(other.object_)) {}
   PyRef(PyRef&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
@@ -31,7 +52,9 @@ class PyRef {
     std::swap(object_, other.object_);
     return *this;
   }
-  ~PyRef() { Py_XDECREF(object_); }
+  ~PyRef() {
+    if (object_) CallPython([this] { Py_DECREF(object_); });
+  }
 
   PyObject* Get() const { return object_; }
   PyObject* Release() { return std::exchange(object_, nullptr); }  // for the caller to own

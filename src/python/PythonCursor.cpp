@@ -159,7 +159,7 @@ void TPythonCursor::ExecuteMany(std::string_view sql,
 PyRef TPythonCursor::CreateDescription() const {
   if (!rows_) return PyRef::Share(Py_None);
   const std::shared_ptr<const TPythonRowBuilder> rows = rows_;
-  PyRef description = PyRef::Check(PyTuple_New(static_cast<Py_ssize_t>(rows->FieldCount())));
+  PyRef description = PyRef::Call(PyTuple_New, static_cast<Py_ssize_t>(rows->FieldCount()));
   CheckUnchanged(rows);
   for (std::size_t i = 0; i < rows->FieldCount(); ++i)
     PyTuple_SET_ITEM(description.Get(), static_cast<Py_ssize_t>(i),
@@ -191,7 +191,7 @@ PyRef TPythonCursor::FetchOne() { return FetchRow(std::shared_ptr(rows_)); }
 
 PyRef TPythonCursor::FetchMany(std::int64_t limit) {
   const std::shared_ptr<const TPythonRowBuilder> rows = rows_;
-  PyRef list = PyRef::Check(PyList_New(0));
+  PyRef list = PyRef::Call(PyList_New, 0);
   CheckUnchanged(rows);
   while (limit-- > 0) {
     const PyRef row = FetchRow(rows);

@@ -243,11 +243,11 @@ PyRef TPythonRowBuilder::NewRow(TPythonCursorRowType rowType) const {
   const auto size = static_cast<Py_ssize_t>(columns_.size());
   switch (rowType) {
     case TPythonCursorRowType::rtList:
-      return PyRef::Check(PyList_New(size));
+      return PyRef::Call(PyList_New, size);
     case TPythonCursorRowType::rtDict:
-      return PyRef::Check(PyDict_New());
+      return PyRef::Call(PyDict_New);
     default:
-      return PyRef::Check(PyTuple_New(size));
+      return PyRef::Call(PyTuple_New, size);
   }
 }
 

@@ -123,7 +123,7 @@ std::string_view TextView(PyObject* text) {
 }
 
 std::string ObjectToText(PyObject* object) {
-  const PyRef text = PyRef::Check(PyObject_Str(object));
+  const PyRef text = PyRef::Call(PyObject_Str, object);
   return std::string(TextView(text.Get()));
 }
 

@@ -14,10 +14,10 @@ from support import ENGINE_DIRECTORY
 MODULE = pathlib.Path(vornask.__file__)
 
 
-def run(code, folder=MODULE.parent, **environment):
+def run(code, folder=MODULE.parent, options=("-X", "dev"), **environment):
     """The output of a program that may import the module from the folder."""
     result = subprocess.run(
-        [sys.executable, "-X", "dev", "-c", code], stdout=subprocess.PIPE, stderr=subprocess.STDOUT,
+        [sys.executable, *options, "-c", code], stdout=subprocess.PIPE, stderr=subprocess.STDOUT,
         universal_newlines=True, timeout=60,
         env=dict(os.environ, PYTHONPATH=str(folder), **environment))
     if result.returncode:
@@ -96,7 +96,7 @@ vornask.connection_pool.enabled = True
 vornask.connect("Server=:memory:").close()  # starts the pools' thread
 child = os.fork()
 if child == 0: sys.exit()
-assert os.waitpid(child, 0)[1] == 0""")
+assert os.waitpid(child, 0)[1] == 0""", options=())  # Python 3.8 itself fails with "-X dev"
 
     def test_a_daemon_thread_may_still_work(self):
         self.assertEqual(run("""
@@ -108,6 +108,28 @@ def work():
 for _ in range(3):
     threading.Thread(target=work, daemon=True).start()
 time.sleep(0.2)"""), "")
+
+    def test_a_daemon_thread_may_be_stopped_inside_a_fetch(self):
+        run("""
+import threading, time, vornask
+class Garbage:
+    def __init__(self):
+        self.itself = self  # found by the garbage collector only
+    def __del__(self, sleep=time.sleep):
+        for _ in range(400): sleep(0.001)
+class End:
+    def __del__(self, sleep=time.sleep): sleep(0.1)  # meanwhile the thread has to stop
+def work():
+    cursor = vornask.connect("Server=:memory:").cursor()
+    cursor.execute("CREATE TABLE t (a)")
+    cursor.executemany("INSERT INTO t VALUES (?)", [(i,) for i in range(2000)])
+    cursor.execute("SELECT a FROM t")
+    cursor.rowtype = list
+    Garbage()
+    cursor.fetchall()
+end = End()
+for _ in range(5): threading.Thread(target=work, daemon=True).start()
+time.sleep(0.3)""")
 
 
 class PoolTest(unittest.TestCase):
