@@ -11,6 +11,7 @@
 #include "python/PythonConnection.h"
 #include "python/PythonDocs.h"
 #include "python/PythonModuleType.h"
+#include "python/PythonSequence.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -52,9 +53,11 @@ std::string ConnectionString(PyObject* args, PyObject* keywords) {
   if (count == 1 && !PyArg_ParseTuple(args, "s", &text)) throw EPythonErrorSet();
 
   std::string result = text;
-  PyObject *name, *value;
-  for (Py_ssize_t position = 0; keywords && PyDict_Next(keywords, &position, &name, &value);)
-    TConnectionStringBuilder::AppendNameValue(result, TextView(name), ObjectToText(value));
+  if (!keywords) return result;
+  const TPythonSequence values(keywords);  // the dictionary can be the caller's, and change
+  for (Py_ssize_t i = 0; i < values.Count(); ++i)
+    TConnectionStringBuilder::AppendNameValue(result, TextView(values.GetKey(i)),
+                                              ObjectToText(values.GetItem(i)));
   return result;
 }
 
@@ -67,27 +70,30 @@ int Init(PyObject* object, PyObject* args, PyObject* keywords) {
     const PyRef old(std::exchange(self.ConnectString, PyRef::Check(NewText(text)).Release()));
 
     std::unique_ptr<TPythonConnection> connection = ModuleType().CreateConnection();
+    PyRef publicString;
     try {
       connection->Open(text);
+      publicString = PyRef::Check(NewText(connection->HideSecrets(text)));
     } catch (const std::exception&) {
-      TFirstError unreported;  // why it didn't open says more
+      TFirstError unreported;  // the first failure says more
       unreported.Try([&] { connection->Close(); });
       throw;
     }
-    const PyRef oldPublic(std::exchange(
-        self.PublicString, PyRef::Check(NewText(connection->HideSecrets(text))).Release()));
+    const PyRef oldPublic(std::exchange(self.PublicString, publicString.Release()));
     self.Connection = connection.release();
     return 0;
   });
 }
 
 void Dealloc(PyObject* object) {
-  const TPendingError pending;
+  PyObject *type, *value, *traceback;
+  PyErr_Fetch(&type, &value, &traceback);  // closing may fail while another error is pending
   const int closed = Guard(TDbError::OperationalError, [&] {
     CloseConnection(object);
     return 0;
   });
   if (closed < 0) PyErr_WriteUnraisable(nullptr);
+  PyErr_Restore(type, value, traceback);
   Py_CLEAR(Self(object).ConnectString);
   Py_CLEAR(Self(object).PublicString);
   FreeObject(object);

@@ -206,6 +206,7 @@ std::int64_t TPythonCursor::GetRowCount() const {
 }
 
 void TPythonCursor::Scroll(std::int64_t value, bool absolute) {
+  CheckCanFetch();  // reading the arguments may have closed the cursor
   std::int64_t target = value;
   if (!absolute && __builtin_add_overflow(rowNumber_, value, &target)) FailScroll();
   if (target < 0 || (target > 0 && target >= GetRowCount())) FailScroll();

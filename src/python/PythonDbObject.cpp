@@ -80,7 +80,7 @@ void ParseTypeCastArgs(TPythonDbObject& owner, PyObject* args) {
   if (!target) Fail("invalid python type");
   if (keyType == TPythonType::ptDbType) {
     while (PyDict_Next(TPythonDbTypesType::GetValues(key), &position, &item, &value))
-      AddDbTypeCast(owner, IntegerValue(item), *target);
+      AddTypeCastKey(owner, item, *target);
   } else if (keyType == TPythonType::ptTuple || keyType == TPythonType::ptList) {
     for (Py_ssize_t i = 0; i < PySequence_Fast_GET_SIZE(key); ++i)
       AddTypeCastKey(owner, PySequence_Fast_GET_ITEM(key, i), *target);

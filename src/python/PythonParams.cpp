@@ -14,6 +14,8 @@ namespace {
   throw Exception(Format("cannot create value from the %s object", typeName));
 }
 
+[[noreturn]] void FailCount() { throw Exception("incorrect number of parameter values"); }
+
 TVariant IntegerValue(PyObject* object) {
   int overflow = 0;
   const long long value = PyLong_AsLongLongAndOverflow(object, &overflow);
@@ -129,9 +131,13 @@ TPythonInputSizes::TInputSize TPythonInputSizes::GetInputSize(int index) const {
 
 void BindParams(TParamDescs& params, const TPythonSequence& values,
                 const TPythonInputSizes& inputSizes, const TConverterManager& converters) {
-  if (values.Count() != params.Count()) throw Exception("incorrect number of parameter values");
+  if (values.Count() != params.Count()) FailCount();
+  std::vector<bool> isBound(params.Count());
   for (int i = 0; i < params.Count(); ++i) {
     const int index = ParamIndex(params, values.GetKey(i), i);
+    // Two keys that differ only in case leave another parameter without a value.
+    if (isBound[index]) FailCount();
+    isBound[index] = true;
     BindValue(params[index], values.GetItem(i), inputSizes.GetInputSize(index), converters);
   }
 }

@@ -4,6 +4,14 @@
 
 namespace vornask {
 
+// Keys and values of a copy belong together, whatever becomes of the object meanwhile.
+void TPythonSequence::ReadMapping(PyObject* object) {
+  const PyRef copy = PyRef::Call(PyDict_New);
+  if (CallPython([&] { return PyDict_Update(copy.Get(), object); }) < 0) throw EPythonErrorSet();
+  keys_ = PyRef::Call(PyDict_Keys, copy.Get());
+  items_ = PyRef::Call(PyDict_Values, copy.Get());
+}
+
 TPythonSequence::TPythonSequence(PyObject* object) {
   switch (ClassifyObject(object)) {
     case TPythonType::ptTuple:
@@ -11,19 +19,21 @@ TPythonSequence::TPythonSequence(PyObject* object) {
       items_ = PyRef::Share(object);
       return;
     case TPythonType::ptDict:
-      keys_ = PyRef::Check(PyDict_Keys(object));
-      items_ = PyRef::Check(PyDict_Values(object));
+      ReadMapping(object);
       return;
     case TPythonType::ptArray:
     case TPythonType::ptIterator:
-      items_ = PyRef::Check(PySequence_List(object));
+      items_ = PyRef::Call(PySequence_List, object);
       return;
-    case TPythonType::ptUnknown:
-      if (Py_TYPE(object)->tp_iter || PySequence_Check(object)) {  // a set, a range, a user's class
-        items_ = PyRef::Check(PySequence_List(object));
-        return;
-      }
-      break;
+    case TPythonType::ptUnknown:                // a set, a range, a user's class
+      if (PyObject_CheckBuffer(object)) break;  // a bytearray is one value
+      if (PyObject_HasAttrString(object, "keys"))
+        ReadMapping(object);
+      else if (Py_TYPE(object)->tp_iter || PySequence_Check(object))
+        items_ = PyRef::Call(PySequence_List, object);
+      else
+        break;
+      return;
     default:
       break;
   }

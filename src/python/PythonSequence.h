@@ -1,4 +1,4 @@
-// The items of a Python value that stands for several: a tuple, list, dictionary, array or anything
+// The items of a Python value that stands for several: a tuple, list, array, mapping or anything
 // that can be iterated over; a plain value is its own and only item. All Python code that reading
 // the items may run has run when the constructor is done.
 #pragma once
@@ -15,12 +15,14 @@ class TPythonSequence {
   PyObject* GetItem(Py_ssize_t index) const {  // borrowed
     return PySequence_Fast_GET_ITEM(items_.Get(), index);
   }
-  // The item's key in a dictionary, else null; borrowed.
+  // The item's key in a mapping, else null; borrowed.
   PyObject* GetKey(Py_ssize_t index) const {
     return keys_ ? PyList_GET_ITEM(keys_.Get(), index) : nullptr;
   }
 
  private:
+  void ReadMapping(PyObject* object);
+
   PyRef items_;  // a tuple or list
   PyRef keys_;   // a list
 };

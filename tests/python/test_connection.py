@@ -28,6 +28,15 @@ class ConnectTest(DatabaseTest):
             self.assertEqual(self.judge("SELECT name FROM sqlite_master"), [("here",)])
             self.assertIn(";password=***", repr(connection))
 
+    def test_a_value_may_change_the_parameters_while_it_is_read(self):
+        class Clearer:
+            def __str__(self):
+                parameters.clear()
+                return "x"
+
+        parameters = {"user" + "id": Clearer(), "pass" + "word": Clearer(), "server": self.path}
+        vornask.connect(**parameters).close()
+
     def test_shows_no_secrets(self):
         text = "server=%s;user=ann;pwd=hush;Refresh Token=hush;ClientSecret=hush" % self.path
         shown = repr(vornask.connect(text))

@@ -3,6 +3,7 @@
 import array
 import datetime
 import gc
+import types
 
 import vornask
 from support import DatabaseTest
@@ -71,6 +72,17 @@ class FetchTest(DatabaseTest):
         self.assertEqual(self.cursor.rownumber, 1)
         self.assertFails(vornask.ProgrammingError, "invalid scroll mode", self.cursor.scroll, 1, "up")
 
+    def test_an_argument_may_close_the_cursor(self):
+        class Closer:
+            def __index__(self):
+                cursor.close()
+                return 0
+            __int__ = __index__
+
+        for use in ("fetchmany", "scroll"):
+            cursor = self.connection.cursor().execute("SELECT 1")
+            self.assertFails(vornask.InterfaceError, "already closed", getattr(cursor, use), Closer())
+
     def test_code_that_runs_during_a_fetch_may_close_the_cursor(self):
         self.addCleanup(gc.set_threshold, *gc.get_threshold())
         gc.set_threshold(10)
@@ -118,6 +130,7 @@ class ParameterTest(DatabaseTest):
                 ("INSERT INTO t VALUES (?, ?)", iter((1, "x"))),
                 ("INSERT INTO t VALUES (?, ?)", 1, "x"),
                 ("INSERT INTO t VALUES (:a, :b)", {"B": "x", "a": 1}),
+                ("INSERT INTO t VALUES (:a, :b)", types.MappingProxyType({"b": "x", "a": 1})),
                 ("INSERT INTO t VALUES (?, 'x')", 1),
                 ("INSERT INTO t VALUES (?, 'x')", array.array("i", [1]))):
             self.cursor.execute(sql, *arguments)
@@ -134,6 +147,8 @@ class ParameterTest(DatabaseTest):
                 (((1, 2, 3),), "incorrect number of parameter values"),
                 ((), "incorrect number of parameter values"),
                 (({"a": 1, "c": 2},), "parameter `c` not found"),
+                (({"a": 1, "A": 2},), "incorrect number of parameter values"),
+                ((bytearray(b"ab"),), "incorrect number of parameter values"),
                 (((1, object()),), "unsupported value type"),
                 (((2 ** 63, "x"),), "cannot create value from the int object")):
             self.assertFails(vornask.OperationalError, text,
