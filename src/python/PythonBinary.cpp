@@ -22,12 +22,11 @@ TBinaryObject& Self(PyObject* object) { return *reinterpret_cast<TBinaryObject*>
 
 // A text gives its UTF-8 form, anything else what it exports as a buffer.
 void SetData(PyObject* object, PyObject* value) {
-  Py_CLEAR(Self(object).Value);
-  Self(object).Value =
-      PyRef::Check(PyUnicode_Check(value)
-                       ? PyUnicode_AsUTF8String(value)
-                       : PyBytes_FromObject(PyRef::Check(PyMemoryView_FromObject(value)).Get()))
-          .Release();
+  PyRef data =
+      PyUnicode_Check(value)
+          ? PyRef::Check(PyUnicode_AsUTF8String(value))
+          : PyRef::Call(PyBytes_FromObject, PyRef::Call(PyMemoryView_FromObject, value).Get());
+  const PyRef old(std::exchange(Self(object).Value, data.Release()));
 }
 
 int Init(PyObject* object, PyObject* args, PyObject* keywords) {
@@ -44,7 +43,6 @@ int Init(PyObject* object, PyObject* args, PyObject* keywords) {
 }
 
 void Dealloc(PyObject* object) {
-  const TPendingError pending;
   Py_CLEAR(Self(object).Value);
   FreeObject(object);
 }

@@ -95,7 +95,7 @@ PyObject* New(PyTypeObject* type, PyObject*, PyObject*) { return type->tp_alloc(
 
 // Any index names a pool, so there is nothing to iterate over.
 PyObject* Subscript(PyObject*, PyObject* index) {
-  const long id = PyLong_AsLong(index);
+  const Py_ssize_t id = PyNumber_AsSsize_t(index, PyExc_IndexError);
   if (id == -1 && PyErr_Occurred()) return nullptr;
   if (id < INT32_MIN || id > INT32_MAX) {
     PyErr_SetString(PyExc_IndexError, "index out of range");

@@ -80,7 +80,6 @@ int Traverse(PyObject* object, visitproc visit, void* arg) {
 
 void Dealloc(PyObject* object) {
   PyObject_GC_UnTrack(object);
-  const TPendingError pending;
   delete Self(object).Cursor;
   Py_CLEAR(Self(object).Description);
   Py_CLEAR(Self(object).Connection);

@@ -29,7 +29,6 @@ PyObject* New(PyTypeObject* type, PyObject*, PyObject*) {
 }
 
 void Dealloc(PyObject* object) {
-  const TPendingError pending;
   Py_CLEAR(Self(object).Name);
   Py_CLEAR(Self(object).Values);
   FreeObject(object);

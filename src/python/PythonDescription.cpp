@@ -46,7 +46,6 @@ PyMemberDef members[] = {
 constexpr Py_ssize_t kItemCount = std::size(members) - 1;
 
 void Dealloc(PyObject* object) {
-  const TPendingError pending;
   TDescriptionObject& self = Self(object);
   for (PyObject** item : {&self.Name, &self.DisplaySize, &self.InternalSize, &self.Precision,
                           &self.Scale, &self.NullOk})

@@ -38,16 +38,4 @@ class TPythonObjectType {
 // The end of every deallocation function: objects of a subclass are freed its way.
 inline void FreeObject(PyObject* object) { Py_TYPE(object)->tp_free(object); }
 
-// Keeps the pending error apart while an object is released, which may run any code.
-class TPendingError {
- public:
-  TPendingError() { PyErr_Fetch(&type_, &value_, &traceback_); }
-  ~TPendingError() { PyErr_Restore(type_, value_, traceback_); }
-  TPendingError(const TPendingError&) = delete;
-  TPendingError& operator=(const TPendingError&) = delete;
-
- private:
-  PyObject *type_, *value_, *traceback_;
-};
-
 }  // namespace vornask

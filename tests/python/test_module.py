@@ -81,8 +81,10 @@ class BinaryTest(unittest.TestCase):
         for arguments in ((), (b"a", b"b")):
             with self.assertRaisesRegex(vornask.ProgrammingError, "^incorrect number of arguments$"):
                 vornask.Binary(*arguments)
+        binary = vornask.Binary(b"kept")
         with self.assertRaises(TypeError):
-            vornask.Binary(3)
+            binary.value = 3
+        self.assertEqual(binary.value, b"kept")
 
 
 class TypeObjectTest(unittest.TestCase):
@@ -128,9 +130,10 @@ class PoolSettingsTest(unittest.TestCase):
             with self.assertRaisesRegex(error, "^%s$" % text):
                 setattr(pools, name, value)
 
-    def test_cannot_be_iterated(self):
-        with self.assertRaises(TypeError):
-            iter(vornask.connection_pool)
+    def test_is_indexed_by_integers_and_cannot_be_iterated(self):
+        for wrong in (lambda pools: pools[1.5], iter):
+            with self.assertRaises(TypeError):
+                wrong(vornask.connection_pool)
 
 
 if __name__ == "__main__":
