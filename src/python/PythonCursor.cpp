@@ -115,7 +115,6 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
     // The engine may tie a command to the transaction in which it was made.
     if (ownTransaction) recordSet_->Unprepare();
     recordSet_->Prepare();
-    InputSizes.CheckCount(recordSet_->GetCommand().GetParams().Count());
     const std::int64_t changed = run();
     if (ReturnsRows()) {
       recordSet_->Open();
@@ -173,13 +172,13 @@ void TPythonCursor::CheckUnchanged(const std::shared_ptr<const TPythonRowBuilder
 }
 
 PyRef TPythonCursor::FetchRow(const std::shared_ptr<const TPythonRowBuilder>& rows) {
+  const TPythonCursorRowType rowType = RowType;
+  PyRef row = rows->NewRow(rowType);
+  CheckUnchanged(rows);
   if (rowNumber_ >= GetRowCount()) {
     state_ = TPythonCursorState::psFetched;
     return {};
   }
-  const TPythonCursorRowType rowType = RowType;
-  PyRef row = rows->NewRow(rowType);
-  CheckUnchanged(rows);
   recordSet_->GetNextRecord();
   ++rowNumber_;
   state_ = TPythonCursorState::psFetching;

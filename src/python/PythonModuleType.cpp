@@ -38,7 +38,6 @@ TPythonModuleType::TPythonModuleType(std::unique_ptr<const TPythonModuleInfo> in
 
 void TPythonModuleType::ReadyTypes() {
   ImportDateTime();
-  ImportArrayType();
   errorType_.CreateClasses(name_);
   connectionType_.AddErrorClasses(errorType_);
   for (TPythonObjectType* type : std::initializer_list<TPythonObjectType*>{

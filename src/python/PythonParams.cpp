@@ -131,6 +131,7 @@ TPythonInputSizes::TInputSize TPythonInputSizes::GetInputSize(int index) const {
 
 void BindParams(TParamDescs& params, const TPythonSequence& values,
                 const TPythonInputSizes& inputSizes, const TConverterManager& converters) {
+  inputSizes.CheckCount(params.Count());
   if (values.Count() != params.Count()) FailCount();
   std::vector<bool> isBound(params.Count());
   for (int i = 0; i < params.Count(); ++i) {

@@ -21,12 +21,11 @@ TPythonSequence::TPythonSequence(PyObject* object) {
     case TPythonType::ptDict:
       ReadMapping(object);
       return;
-    case TPythonType::ptArray:
     case TPythonType::ptIterator:
       items_ = PyRef::Call(PySequence_List, object);
       return;
-    case TPythonType::ptUnknown:                // a set, a range, a user's class
-      if (PyObject_CheckBuffer(object)) break;  // a bytearray is one value
+    case TPythonType::ptUnknown:                // an array, a set, a user's class
+      if (PyByteArray_Check(object) || PyMemoryView_Check(object)) break;  // one value
       if (PyObject_HasAttrString(object, "keys"))
         ReadMapping(object);
       else if (Py_TYPE(object)->tp_iter || PySequence_Check(object))

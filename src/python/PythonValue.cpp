@@ -9,8 +9,6 @@
 namespace vornask {
 namespace {
 
-PyTypeObject* arrayType = nullptr;
-
 struct KindRow {
   PyTypeObject* Type;
   TPythonType Kind;
@@ -31,7 +29,6 @@ const auto& Kinds() {
       KindRow{&PyDict_Type, ptDict},
       KindRow{&PyBytes_Type, ptBytes},
       KindRow{types.BinaryType().Type(), ptBinary},
-      KindRow{arrayType, ptArray},
       KindRow{DateTimeType(), ptDateTime},
       KindRow{DateType(), ptDate},
       KindRow{TimeType(), ptTime},
@@ -45,13 +42,6 @@ const auto& Kinds() {
 }
 
 }  // namespace
-
-void ImportArrayType() {
-  if (arrayType) return;
-  const PyRef module = PyRef::Check(PyImport_ImportModule("array"));
-  arrayType = reinterpret_cast<PyTypeObject*>(
-      PyRef::Check(PyObject_GetAttrString(module.Get(), "array")).Release());
-}
 
 TPythonType ClassifyType(PyObject* type) {
   if (!PyType_Check(type)) return TPythonType::ptUnknown;

@@ -27,7 +27,6 @@ enum class TPythonType : std::uint8_t {
   ptTuple,
   ptList,
   ptDict,
-  ptArray,
   ptDbType,
   ptDescription,
   ptCallable,
@@ -36,9 +35,6 @@ enum class TPythonType : std::uint8_t {
   ptInfinity,
   ptNegInfinity
 };
-
-// Makes array.array known; once, while the module starts.
-void ImportArrayType();
 
 TPythonType ClassifyObject(PyObject* object);
 TPythonType ClassifyType(PyObject* type);  // what its instances are; ptUnknown for no type

@@ -83,24 +83,30 @@ class FetchTest(DatabaseTest):
             cursor = self.connection.cursor().execute("SELECT 1")
             self.assertFails(vornask.InterfaceError, "already closed", getattr(cursor, use), Closer())
 
-    def test_code_that_runs_during_a_fetch_may_close_the_cursor(self):
+    def test_code_that_runs_during_a_fetch_may_use_the_cursor(self):
         self.addCleanup(gc.set_threshold, *gc.get_threshold())
         gc.set_threshold(10)
         cursor = self.cursor
+        cursor.rowtype = list  # tuples are often made without the garbage collector
 
-        class Closer:
-            def __init__(self):
+        class Garbage:
+            def __init__(self, use):
                 self.itself = self  # found by the garbage collector only
+                self.use = use
 
             def __del__(self):
                 if cursor.rowcount >= 0:
-                    cursor.close()
+                    self.use()
 
-        with self.assertRaises(vornask.Error):
-            for _ in range(1000):
-                Closer()
+        def fetch(use):
+            for _ in range(200):
+                Garbage(use)
                 cursor.scroll(0, "absolute")
                 cursor.fetchall()
+
+        fetch(cursor.fetchall)
+        with self.assertRaises(vornask.Error):
+            fetch(cursor.close)
 
 
 class DescriptionTest(DatabaseTest):
@@ -168,6 +174,7 @@ class ParameterTest(DatabaseTest):
         self.cursor.setinputsizes((int, None, None))
         self.assertFails(vornask.OperationalError, "incorrect number of inputsizes, expected 2",
                          self.cursor.execute, "INSERT INTO t VALUES (?, ?)", (1, "x"))
+        self.cursor.execute("DELETE FROM t")
         self.cursor.setinputsizes()
         self.cursor.execute("INSERT INTO t VALUES (?, ?)", (1, "x"))
 
