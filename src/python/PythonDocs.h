@@ -172,8 +172,7 @@ SYNTAX
 
 inline constexpr TDocstring kConnectionIdDoc =
     "The `id` connection attribute is a number that identifies the database session. A session "
-    "that "
-    "returns from a pool keeps its number.";
+    "that returns from a pool keeps its number.";
 inline constexpr TDocstring kConnectionPooledDoc =
     "The `pooled` connection attribute tells whether the database session came from a pool.";
 inline constexpr TDocstring kConnectionPoolIdDoc =
@@ -186,9 +185,8 @@ inline constexpr TDocstring kConnectionConnectStringDoc =
 
 inline constexpr TDocstring kConnectionAutocommitDoc =
     "The `autocommit` connection attribute tells whether every statement is committed at once. "
-    "When "
-    "it is False, changes wait for `commit` or `rollback`. Setting it to True commits a pending "
-    "transaction.";
+    "When it is False, changes wait for `commit` or `rollback`. Setting it to True commits a "
+    "pending transaction.";
 
 inline constexpr TDocstring kConnectionAddTypeCastDoc =
     R"(Defines a data type cast rule to use when fetching data from the cursor.

@@ -2,9 +2,7 @@
 
 #include "foundation/Exceptions.h"
 #include "python/PythonDateTime.h"
-#include "python/PythonDocs.h"
 #include "python/PythonFunctions.h"
-#include "python/PythonValue.h"
 
 namespace vornask {
 namespace {

@@ -24,7 +24,7 @@ TPythonSequence::TPythonSequence(PyObject* object) {
     case TPythonType::ptIterator:
       items_ = PyRef::Call(PySequence_List, object);
       return;
-    case TPythonType::ptUnknown:                // an array, a set, a user's class
+    case TPythonType::ptUnknown:  // an array, a set, a user's class
       if (PyByteArray_Check(object) || PyMemoryView_Check(object)) break;  // one value
       if (PyObject_HasAttrString(object, "keys"))
         ReadMapping(object);
