@@ -60,7 +60,8 @@ TConvertStatus CheckNumberText(std::string_view text, const TConvertInfo& info) 
   if (info.TargetLength < 0 || std::cmp_less_equal(text.size(), room))
     return TConvertStatus::csSuccess;
   const std::size_t point = text.find('.');
-  return point != std::string_view::npos && std::cmp_less_equal(point, room)
+  const bool hasExponent = text.find('E') != std::string_view::npos;  // 1.5E16 isn't about 1.5
+  return point != std::string_view::npos && std::cmp_less_equal(point, room) && !hasExponent
              ? TConvertStatus::csFractionTruncated
              : TConvertStatus::csValueOverflow;
 }

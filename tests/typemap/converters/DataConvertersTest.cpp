@@ -245,6 +245,7 @@ TEST(DataConvertersTest, TextsAreCutBetweenWholeCharacters) {
          {Converters::StringToBytes, "abc", csBinaryTruncated, TBytes{'a', 'b'}, 2},
          {Converters::DoubleToString, 1234.5, csFractionTruncated, "1234.", 5},
          {Converters::DoubleToString, 1234.5, csValueOverflow, "123", 3},
+         {Converters::DoubleToString, 1.25e20, csValueOverflow, "1.25", 4},
          {Converters::Int32ToString, std::int32_t{-12345}, csValueOverflow, "-12", 3}});
 }
 
