@@ -1,7 +1,6 @@
 // Owns one reference to a Python object.
 #pragma once
 
-#include <cxxabi.h>
 #include <unistd.h>
 
 #include <exception>
@@ -22,7 +21,7 @@ template <class Call>
 auto CallPython(Call&& call) {
   try {
     return call();
-  } catch (const abi::__forced_unwind&) {
+  } catch (...) {  // only the unwinding: no exception comes out of Python's C code
     for (;;) pause();
   }
 }

@@ -91,9 +91,10 @@ cursor.execute("SELECT 1")
 
     def test_a_forked_process_ends_too(self):
         run("""
-import os, sys, vornask
+import os, sys, time, vornask
 vornask.connection_pool.enabled = True
 vornask.connect("Server=:memory:").close()  # starts the pools' thread
+time.sleep(0.1)  # a sanitizer can't fork while a thread starts
 child = os.fork()
 if child == 0: sys.exit()
 assert os.waitpid(child, 0)[1] == 0""", options=())  # Python 3.8 itself fails with "-X dev"
