@@ -25,7 +25,6 @@ class TRecordLayout {
   std::uint32_t Reserve(std::uint32_t size, std::uint32_t alignment = 1);
 
   std::uint32_t RecordSize() const { return recordSize_; }
-  bool HasReferences() const { return !references_.empty(); }
 
   // Ends a record: releases what it refers to and leaves it without references. When the heap was
   // cleared since `generation`, only the record's shared objects are still there to be released.
