@@ -6,7 +6,7 @@
 
 #include "dataaccess/daconsts.h"
 #include "dataaccess/parser/QXParser.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {

@@ -7,7 +7,7 @@
 #include "dataaccess/SQLInfo.h"
 #include "dataaccess/daconsts.h"
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {

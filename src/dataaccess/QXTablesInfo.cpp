@@ -4,7 +4,7 @@
 
 #include "dataaccess/daconsts.h"
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {

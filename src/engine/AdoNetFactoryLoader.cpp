@@ -7,7 +7,7 @@
 #include "engine/AdoNetErrors.h"
 #include "engine/EngineHost.h"
 #include "engine/adonetconsts.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 namespace {

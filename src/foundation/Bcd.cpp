@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -102,14 +102,6 @@ bool TryScale(const TBcd& value, int places, TBcdRounding rounding, std::uint64_
   return ++result != 0;
 }
 
-template <class Float>
-Float ToFloat(const TBcd& value) {
-  const std::string text = BcdToStr(value);
-  Float result = 0;
-  std::from_chars(text.data(), text.data() + text.size(), result);
-  return result;
-}
-
 [[noreturn]] void ThrowNoDecimal(std::string_view text) {
   throw EConvertError(Format("\"%s\" is not a valid decimal number", text));
 }
@@ -171,14 +163,12 @@ std::string BcdToStr(const TBcd& value) {
 TBcd Int64ToBcd(std::int64_t value) { return StrToBcd(std::to_string(value)); }
 TBcd UInt64ToBcd(std::uint64_t value) { return StrToBcd(std::to_string(value)); }
 
-TBcd DoubleToBcd(double value) {
-  std::array<char, 32> text{};
-  const char* end = std::to_chars(text.data(), text.data() + text.size(), value).ptr;
-  return StrToBcd({text.data(), end});
+double BcdToDouble(const TBcd& value) {
+  const std::string text = BcdToStr(value);
+  double result = 0;
+  std::from_chars(text.data(), text.data() + text.size(), result);
+  return result;
 }
-
-double BcdToDouble(const TBcd& value) { return ToFloat<double>(value); }
-long double BcdToExtended(const TBcd& value) { return ToFloat<long double>(value); }
 
 TBcd CurrencyToBcd(TCurrency value) {
   TBcd result;

@@ -53,9 +53,7 @@ std::string BcdToStr(const TBcd& value);  // without needless zeros: 123.45, -0.
 
 TBcd Int64ToBcd(std::int64_t value);
 TBcd UInt64ToBcd(std::uint64_t value);
-TBcd DoubleToBcd(double value);  // the shortest decimal that reads back as the same double
 double BcdToDouble(const TBcd& value);
-long double BcdToExtended(const TBcd& value);
 
 TBcd CurrencyToBcd(TCurrency value);                          // 32 digits, 4 of them decimals
 bool TryBcdToCurrency(const TBcd& value, TCurrency& result);  // half away from zero

@@ -5,7 +5,6 @@
 #include <compare>
 #include <cstdint>
 #include <string>
-#include <string_view>
 
 namespace vornask {
 
@@ -17,12 +16,9 @@ struct TCurrency {
   auto operator<=>(const TCurrency&) const = default;
 };
 
-// Half away from zero; EConvertError outside the range, NaN included.
-TCurrency DoubleToCurrency(double value);
 double CurrencyToDouble(TCurrency value);
 
 // Decimal text, "." as separator, without trailing zeros: 12.5, -0.0001.
 std::string CurrencyToStr(TCurrency value);
-bool TryStrToCurrency(std::string_view text, TCurrency& value);
 
 }  // namespace vornask

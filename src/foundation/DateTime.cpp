@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 namespace {

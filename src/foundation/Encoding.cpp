@@ -10,8 +10,8 @@
 #include <mutex>
 #include <utility>
 
+#include "foundation/Format.h"
 #include "foundation/LocaleCodePage.h"
-#include "foundation/Messages.h"
 #include "foundation/Text.h"
 
 namespace vornask {

@@ -1,6 +1,6 @@
 #include "foundation/Exceptions.h"
 
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 

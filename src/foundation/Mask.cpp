@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {

@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 namespace {
@@ -80,14 +80,6 @@ bool TryTextToInt64(std::string_view text, std::int64_t& value) { return ReadInt
 std::int64_t TextToInt64(std::string_view text) { return ReadIntegerOrThrow<std::int64_t>(text); }
 std::uint64_t TextToUInt64(std::string_view text) {
   return ReadIntegerOrThrow<std::uint64_t>(text);
-}
-
-std::int64_t HexTextToInt64(std::string_view text) {
-  std::int64_t value = 0;
-  const char* end = text.data() + text.size();
-  const auto [stop, error] = std::from_chars(text.data(), end, value, 16);
-  if (error != std::errc{} || stop != end || text.starts_with('-')) ThrowNoInteger(text);
-  return value;
 }
 
 }  // namespace vornask

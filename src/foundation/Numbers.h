@@ -27,7 +27,5 @@ inline std::int64_t TextToInt64Or(std::string_view text, std::int64_t otherwise)
   TryTextToInt64(text, otherwise);
   return otherwise;
 }
-// Hexadecimal digits without a prefix or sign; EConvertError for anything else.
-std::int64_t HexTextToInt64(std::string_view text);
 
 }  // namespace vornask

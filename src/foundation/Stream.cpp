@@ -8,7 +8,7 @@
 #include <system_error>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 namespace {

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <utility>
 
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/OperationExceptions.h"
 
 namespace vornask {

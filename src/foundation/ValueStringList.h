@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 

@@ -10,7 +10,7 @@
 #include <filesystem>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Numbers.h"
 #include "foundation/TimeZone.h"
 #include "memdata/Messages.h"

@@ -1,7 +1,7 @@
 #include "memdata/FieldDesc.h"
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "memdata/Messages.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "memdata/Data.h"
 
 namespace vornask {

@@ -6,7 +6,7 @@
 
 #include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "memdata/Data.h"
 #include "memdata/LineBreaks.h"

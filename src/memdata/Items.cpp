@@ -5,7 +5,7 @@
 #include <new>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "memdata/Messages.h"
 
 namespace vornask {

@@ -3,7 +3,7 @@
 #include <charconv>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "memdata/Messages.h"
 

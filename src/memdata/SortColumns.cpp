@@ -4,7 +4,7 @@
 #include <string>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "memdata/BoolParser.h"
 #include "memdata/Messages.h"

@@ -1,7 +1,7 @@
 #include "python/PythonObjectType.h"
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
 #include "typemap/converters/ConverterManager.h"

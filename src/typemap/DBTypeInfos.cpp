@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "typemap/Messages.h"
 

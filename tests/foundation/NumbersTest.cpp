@@ -64,9 +64,6 @@ TEST(Numbers, ReadsWholeIntegersOnly) {
   EXPECT_EQ(TextToInt64("7"), 7);
   EXPECT_EQ(TextToUInt64("18446744073709551615"), 18446744073709551615U);
   EXPECT_THROW(TextToUInt64("-1"), EConvertError);
-  EXPECT_EQ(HexTextToInt64("1aF"), 0x1AF);
-  for (const char* text : {"", "-1", "0x1", "1g", " 1", "8000000000000000"})
-    EXPECT_THROW(HexTextToInt64(text), EConvertError) << text;
   try {
     TextToInt64("ten");
     FAIL();

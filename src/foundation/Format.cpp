@@ -1,4 +1,4 @@
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 

@@ -1,21 +1,21 @@
 #include <gtest/gtest.h>
 
 #include "foundation/Exceptions.h"
-#include "foundation/Messages.h"
+#include "foundation/Format.h"
 
 namespace vornask {
 namespace {
 
-TEST(Messages, FillsPlaceholdersFromLeftToRight) {
+TEST(Format, FillsPlaceholdersFromLeftToRight) {
   EXPECT_EQ(Format("%s has %d of %d%%", "a", 5, std::int64_t{-7}), "a has 5 of -7%");
   EXPECT_EQ(Format("no placeholder", 1), "no placeholder");
 }
 
-TEST(Messages, NeverReadsAnArgumentAsAPattern) {
+TEST(Format, NeverReadsAnArgumentAsAPattern) {
   EXPECT_EQ(Format("\"%s\" %s", "100%s %% %n", "x"), "\"100%s %% %n\" x");
 }
 
-TEST(Messages, KeepsAPlaceholderWithoutArgument) {
+TEST(Format, KeepsAPlaceholderWithoutArgument) {
   EXPECT_EQ(Format("%s and %s, %x %", "one"), "one and %s, %x %");
 }
 
@@ -25,7 +25,7 @@ TEST(Exceptions, ABrokenPreconditionThrowsAndNamesItsPlace) {
     Assert(false, "Index");
     FAIL();
   } catch (const EAssertionFailed& error) {
-    EXPECT_TRUE(error.Message().starts_with("Index (MessagesTest.cpp, line ")) << error.Message();
+    EXPECT_TRUE(error.Message().starts_with("Index (FormatTest.cpp, line ")) << error.Message();
   }
 }
 
