@@ -19,6 +19,7 @@
 namespace vornask {
 
 using TBytes = std::vector<std::uint8_t>;
+using TByteView = std::span<const std::uint8_t>;
 
 // `count` elements from `offset`.
 template <class T>

@@ -1,0 +1,44 @@
+// One end for a whole operation, however many waits it takes.
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <limits>
+
+namespace vornask {
+
+class TDeadline {
+ public:
+  using TClock = std::chrono::steady_clock;
+
+  static TDeadline Never() { return TDeadline(TClock::time_point::max()); }
+  static TDeadline After(std::chrono::milliseconds timeout) {
+    const auto now = TClock::now();
+    // A time-out that reaches past the clock's range has no end.
+    return timeout >= std::chrono::floor<std::chrono::milliseconds>(TClock::time_point::max() - now)
+               ? Never()
+               : TDeadline(now + timeout);
+  }
+  // As options count them: 0 is without limit.
+  static TDeadline AfterSeconds(int seconds) {
+    return seconds == 0 ? Never() : After(std::chrono::seconds(seconds));
+  }
+
+  bool IsNever() const { return end_ == TClock::time_point::max(); }
+  bool HasPassed() const { return !IsNever() && TClock::now() >= end_; }
+  TClock::time_point GetEnd() const { return end_; }
+
+  // What is left in milliseconds, as poll(2) takes it: 0 once it has passed, -1 without limit.
+  int PollTimeout() const {
+    if (IsNever()) return -1;
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(end_ - TClock::now()).count();
+    return static_cast<int>(std::clamp<std::int64_t>(left, 0, std::numeric_limits<int>::max()));
+  }
+
+ private:
+  explicit TDeadline(TClock::time_point end) : end_(end) {}
+
+  TClock::time_point end_;
+};
+
+}  // namespace vornask
