@@ -4,12 +4,10 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <span>
 
 #include "crypto/Algorithms.h"
-#include "crypto/HashAlgorithm.h"
 #include "foundation/Bytes.h"
 
 namespace vornask {
@@ -40,12 +38,6 @@ class TCBCRecordCipher {  // TLS 1.0 to 1.2, MAC then CBC: whole records in cons
   std::size_t Seal(TByteView covered, TByteView text, std::span<std::uint8_t> target);
   [[nodiscard]] std::optional<std::span<std::uint8_t>> Open(TByteView covered,
                                                             std::span<std::uint8_t> record);
-};
-struct CipherFactory {  // and the tables between values, identifiers and SSH names
-  static std::unique_ptr<THashAlgorithm> CreateHash(TVlHashAlgorithm hash);
-  static std::unique_ptr<THashAlgorithm> CreateHMAC(TVlHashAlgorithm hash, TByteView key);
-  static std::unique_ptr<TSymmetricAlgorithm> CreateCipher(TCipherKind cipher, TCipherMode mode,
-                                                           TByteView key, TByteView iv);
 };
 
 }  // namespace vornask
