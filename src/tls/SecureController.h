@@ -9,7 +9,7 @@
 
 #include "foundation/Bytes.h"
 #include "foundation/Deadline.h"
-#include "tls/HandshakeProtocolService.h"
+#include "tls/handshake/HandshakeLayer.h"
 #include "tls/VlSSLTypes.h"
 
 namespace vornask {
