@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <memory>
 
 #include "foundation/OperationExceptions.h"
 
@@ -13,12 +14,22 @@ void TVlCancellationToken::ThrowIfCancellationRequested() const {
   if (IsCancellationRequested()) throw OperationCanceledException("Operation canceled");
 }
 
-std::optional<TVlCancellationToken::TRegistration> TVlCancellationToken::TakeFirst() {
-  const std::lock_guard guard(lock_);
-  if (callbacks_.empty()) return std::nullopt;
-  const TRegistration first = callbacks_.front();
-  callbacks_.erase(callbacks_.begin());
-  return first;
+bool TVlCancellationToken::RunNext() {
+  std::unique_lock guard(lock_);
+  const auto next = std::find_if(callbacks_.begin(), callbacks_.end(),
+                                 [](const auto& each) { return each.Runner == std::thread::id(); });
+  if (next == callbacks_.end()) return false;
+  next->Runner = std::this_thread::get_id();
+  const TRegistration running = *next;
+  const auto finish = [&](void*) {
+    guard.lock();
+    std::erase(callbacks_, running);
+    finished_.notify_all();
+  };
+  const std::unique_ptr<void, decltype(finish)> whateverHappens(this, finish);
+  guard.unlock();
+  running.Callback(running.Argument);
+  return true;
 }
 
 void TVlCancellationToken::Cancel() {
@@ -30,9 +41,9 @@ void TVlCancellationToken::Cancel() {
   }
   // Taken one by one, so that one unregistered meanwhile isn't called any more.
   std::vector<std::exception_ptr> errors;
-  while (const auto registration = TakeFirst()) {
+  for (bool more = true; more;) {
     try {
-      registration->Callback(registration->Argument);
+      more = RunNext();
     } catch (const std::exception&) {
       errors.push_back(std::current_exception());
     }
@@ -47,7 +58,7 @@ void TVlCancellationToken::Cancel() {
 void TVlCancellationToken::Reset() {
   const std::lock_guard guard(lock_);
   state_ = ctsInited;
-  callbacks_.clear();
+  std::erase_if(callbacks_, [](const auto& each) { return each.Runner == std::thread::id(); });
   cancelled_.ResetEvent();
 }
 
@@ -65,8 +76,14 @@ void TVlCancellationToken::Register(TCallback callback, void* argument) {
 }
 
 void TVlCancellationToken::Unregister(TCallback callback, void* argument) {
-  const std::lock_guard guard(lock_);
+  std::unique_lock guard(lock_);
   std::erase(callbacks_, TRegistration{callback, argument});
+  finished_.wait(guard, [&] {
+    return std::none_of(callbacks_.begin(), callbacks_.end(), [&](const auto& each) {
+      return each.Callback == callback && each.Argument == argument &&
+             each.Runner != std::this_thread::get_id();
+    });
+  });
 }
 
 void TVlCancellationToken::Wait(std::chrono::milliseconds timeout) {

@@ -5,8 +5,10 @@
 
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
+#include <functional>
 #include <mutex>
-#include <optional>
+#include <thread>
 #include <vector>
 
 #include "foundation/Event.h"
@@ -31,7 +33,8 @@ class TVlCancellationToken {
 
   // The same callback and argument register once. On a cancelled token the callback runs at once.
   void Register(TCallback callback, void* argument);
-  // A callback that is running in another thread at this moment runs on to its end.
+  // Afterwards the callback neither runs nor will: one that runs in another thread at this moment
+  // is waited for, so hold no lock that it takes.
   void Unregister(TCallback callback, void* argument);
 
   // Returns when the time is over, or throws OperationCanceledException as soon as it is cancelled.
@@ -41,15 +44,39 @@ class TVlCancellationToken {
   struct TRegistration {
     TCallback Callback;
     void* Argument;
+    std::thread::id Runner = {};  // the thread in which it runs; it stays listed until the end
     bool operator==(const TRegistration&) const = default;
   };
 
-  std::optional<TRegistration> TakeFirst();
+  bool RunNext();  // false: none is left
 
-  std::mutex lock_;  // guards the callbacks and changes of the state
+  std::mutex lock_;                   // guards the callbacks and changes of the state
+  std::condition_variable finished_;  // a callback
   std::atomic<TVlCancellationTokenState> state_ = TVlCancellationTokenState::ctsInited;
   std::vector<TRegistration> callbacks_;
   TEvent cancelled_;
+};
+
+// Interrupts an operation, from the cancelling thread, while the guard lives. Its end waits for an
+// interrupt that runs, so that what the interrupt uses may go right after it.
+class TCancellationGuard {
+ public:
+  // Without a token nothing happens. A token that is cancelled already interrupts at once.
+  TCancellationGuard(TVlCancellationToken* token, std::function<void()> interrupt)
+      : token_(token), interrupt_(std::move(interrupt)) {
+    if (token_) token_->Register(Interrupt, this);
+  }
+  ~TCancellationGuard() {
+    if (token_) token_->Unregister(Interrupt, this);
+  }
+  TCancellationGuard(const TCancellationGuard&) = delete;
+  TCancellationGuard& operator=(const TCancellationGuard&) = delete;
+
+ private:
+  static void Interrupt(void* self) { static_cast<TCancellationGuard*>(self)->interrupt_(); }
+
+  TVlCancellationToken* token_;
+  std::function<void()> interrupt_;
 };
 
 }  // namespace vornask

@@ -3,7 +3,10 @@
 
 #include <algorithm>
 #include <chrono>
+#include <condition_variable>
+#include <cstdint>
 #include <limits>
+#include <mutex>
 
 namespace vornask {
 
@@ -33,6 +36,16 @@ class TDeadline {
     if (IsNever()) return -1;
     const auto left = std::chrono::ceil<std::chrono::milliseconds>(end_ - TClock::now()).count();
     return static_cast<int>(std::clamp<std::int64_t>(left, 0, std::numeric_limits<int>::max()));
+  }
+
+  // Whether the condition held before the end. The farthest end is no time to wait until: the
+  // system's own call would overflow.
+  template <class Condition>
+  bool Wait(std::condition_variable& changed, std::unique_lock<std::mutex>& guard,
+            Condition condition) const {
+    if (!IsNever()) return changed.wait_until(guard, end_, condition);
+    changed.wait(guard, condition);
+    return true;
   }
 
  private:

@@ -5,6 +5,8 @@
 #include <condition_variable>
 #include <mutex>
 
+#include "foundation/Deadline.h"
+
 namespace vornask {
 
 class TEvent {
@@ -26,10 +28,11 @@ class TEvent {
     changed_.wait(guard, [this] { return isSet_; });
   }
   // Whether it was set before the time ran out.
-  bool WaitFor(std::chrono::milliseconds timeout) {
+  bool WaitUntil(const TDeadline& deadline) {
     std::unique_lock guard(lock_);
-    return changed_.wait_for(guard, timeout, [this] { return isSet_; });
+    return deadline.Wait(changed_, guard, [this] { return isSet_; });
   }
+  bool WaitFor(std::chrono::milliseconds timeout) { return WaitUntil(TDeadline::After(timeout)); }
 
  private:
   std::mutex lock_;

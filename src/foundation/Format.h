@@ -9,9 +9,9 @@
 
 namespace vornask {
 
-// Replaces each %s and %d of `pattern`, from left to right, by the next argument; "%%" gives "%".
-// An argument is text and never read as a pattern; a placeholder without an argument stays as it
-// is.
+// Replaces each %s, %d and %X of `pattern`, from left to right, by the next argument; "%%" gives
+// "%". %X shows a 32-bit number in hexadecimal digits. An argument is text and never read as a
+// pattern; a placeholder without an argument stays as it is.
 std::string FormatMessage(std::string_view pattern, std::initializer_list<std::string> arguments);
 
 inline std::string MessageArgument(std::string_view text) { return std::string(text); }

@@ -1,10 +1,13 @@
 #include "foundation/Stream.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
+#include <cstdlib>
 #include <system_error>
 
 #include "foundation/Exceptions.h"
@@ -123,6 +126,23 @@ std::int64_t TFileStream::Seek(std::int64_t offset, TSeekOrigin origin) {
 
 void TFileStream::SetSize(std::int64_t size) {
   if (Retry([&] { return ::ftruncate(file_, size); }) == -1) RaiseSystemError("Stream size error");
+}
+
+void WriteFileAtomically(const std::string& fileName, std::span<const std::uint8_t> bytes,
+                         unsigned mode) {
+  std::string temporary = fileName + ".XXXXXX";
+  const int file = ::mkostemp(temporary.data(), O_CLOEXEC);
+  if (file == -1) RaiseSystemError(Format("Cannot create file \"%s\"", fileName));
+  TFileStream stream(file);
+  try {
+    stream.WriteBuffer(bytes);
+    if (::fchmod(file, mode) == -1 || ::fsync(file) == -1 ||
+        ::rename(temporary.c_str(), fileName.c_str()) == -1)
+      RaiseSystemError(Format("Cannot write file \"%s\"", fileName));
+  } catch (...) {
+    ::unlink(temporary.c_str());
+    throw;
+  }
 }
 
 }  // namespace vornask

@@ -55,6 +55,7 @@ enum class TFileMode { fmOpenRead, fmOpenReadWrite, fmCreate };
 class TFileStream : public TStream {
  public:
   TFileStream(const std::string& fileName, TFileMode mode);  // EStreamError names the file
+  explicit TFileStream(int file) : file_(file) {}            // takes over an open file
   ~TFileStream() override;
   TFileStream(const TFileStream&) = delete;
   TFileStream& operator=(const TFileStream&) = delete;
@@ -67,5 +68,10 @@ class TFileStream : public TStream {
  private:
   int file_ = -1;
 };
+
+// Replaces the file as a whole: whoever reads it, also after a crash, finds the old bytes or the
+// new ones. The access rights are `mode`, from the first byte on never more.
+void WriteFileAtomically(const std::string& fileName, std::span<const std::uint8_t> bytes,
+                         unsigned mode);
 
 }  // namespace vornask

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <thread>
 
 #include "foundation/CancellationToken.h"
@@ -67,6 +68,51 @@ TEST(CancellationToken, ACallbackMayUnregisterOneThatStillWaits) {
   token.Register(Count, &called);
   token.Cancel();
   EXPECT_EQ(called, 0);
+}
+
+TEST(CancellationGuard, ItsEndWaitsForAnInterruptInAnotherThread) {
+  TVlCancellationToken token;
+  TEvent entered;
+  std::atomic<bool> done = false;
+  std::thread other;
+  {
+    const TCancellationGuard guard(&token, [&] {
+      entered.SetEvent();
+      std::this_thread::sleep_for(20ms);
+      done = true;
+    });
+    other = std::thread([&] { token.Cancel(); });
+    entered.Wait();
+  }
+  EXPECT_TRUE(done);
+  other.join();
+}
+
+TEST(CancellationGuard, InterruptsOnlyWhileItLives) {
+  TVlCancellationToken token;
+  int interrupts = 0;
+  {
+    const TCancellationGuard guard(&token, [&] { ++interrupts; });
+  }
+  token.Cancel();
+  EXPECT_EQ(interrupts, 0);
+  const TCancellationGuard late(&token, [&] { ++interrupts; });
+  EXPECT_EQ(interrupts, 1);
+  const TCancellationGuard none(nullptr, [&] { ++interrupts; });
+  EXPECT_EQ(interrupts, 1);
+}
+
+TEST(Event, AWaitWithoutLimitWaits) {
+  for (const auto timeout : {std::chrono::milliseconds::max(), std::chrono::milliseconds(1h)}) {
+    TEvent event;
+    std::thread other([&] {
+      std::this_thread::sleep_for(5ms);
+      event.SetEvent();
+    });
+    EXPECT_TRUE(event.WaitFor(timeout));
+    other.join();
+  }
+  EXPECT_FALSE(TEvent().WaitFor(1ms));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@ namespace {
 TEST(Format, FillsPlaceholdersFromLeftToRight) {
   EXPECT_EQ(Format("%s has %d of %d%%", "a", 5, std::int64_t{-7}), "a has 5 of -7%");
   EXPECT_EQ(Format("no placeholder", 1), "no placeholder");
+  EXPECT_EQ(Format("%d($%X), %X", 111, 111, -1), "111($6F), FFFFFFFF");
 }
 
 TEST(Format, NeverReadsAnArgumentAsAPattern) {

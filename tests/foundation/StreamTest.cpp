@@ -110,5 +110,23 @@ TEST_F(Stream, NamesTheFileThatItCannotOpen) {
   }
 }
 
+TEST_F(Stream, ReplacesAFileAsAWhole) {
+  std::ofstream(fileName_) << "a longer text";
+  WriteFileAtomically(fileName_, Bytes{'a', 'b'}, 0600);
+  TFileStream file(fileName_, TFileMode::fmOpenRead);
+  EXPECT_EQ(ReadAll(file), (Bytes{'a', 'b'}));
+  using std::filesystem::perms;
+  EXPECT_EQ(std::filesystem::status(fileName_).permissions(),
+            perms::owner_read | perms::owner_write);
+}
+
+TEST_F(Stream, LeavesNothingBehindWhenAFileCantBeReplaced) {
+  const std::filesystem::path folder = fileName_ + ".d";
+  std::filesystem::create_directories(folder / "taken" / "child");
+  EXPECT_THROW(WriteFileAtomically(folder / "taken", Bytes{1}, 0600), EStreamError);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+  std::filesystem::remove_all(folder);
+}
+
 }  // namespace
 }  // namespace vornask
