@@ -66,6 +66,7 @@ class THandshakeLayer : public THandshakeState {
   void ProcessCertificateVerify(THandshakeMessage& message);
   void ProcessFinished(THandshakeMessage& message);
 
+  TVlSecurityOptions& Options;
   std::vector<TCertificatePtr> OwnCertificates;  // the leaf first
   TCertificatePtr RemoteCertificate;
   bool Resumed = false;

@@ -1,4 +1,5 @@
-// The handshake protocols from TLS 1.0 to 1.2 (RFC 2246, 4346, 5246).
+// The handshake protocols from SSL 3.0 to TLS 1.2 (RFC 6101, 2246, 4346, 5246). Each version
+// changes what it does apart from the one before.
 #pragma once
 
 #include <string_view>
@@ -7,27 +8,48 @@
 
 namespace vornask {
 
-// What SSL 3.0 and TLS 1.0 to 1.2 share.
-class TClassicHandshakeProtocol : public THandshakeProtocolService {
+class TTlsCustomHandshakeProtocol : public THandshakeProtocolService {
  public:
   using THandshakeProtocolService::THandshakeProtocolService;
 
+  // For a version below TLS 1.3.
+  static std::unique_ptr<TTlsCustomHandshakeProtocol> Create(TVlSSLProtocol protocol,
+                                                             THandshakeState& state);
+
+  // Called once the transcript ends with the ClientKeyExchange. The session keeps the result.
+  void MakeMasterSecret(TByteView preMasterSecret);
+  // To resume a session.
+  void SetMasterSecret(TByteView secret) { masterSecret_.assign(secret.begin(), secret.end()); }
+
   TRecordKeys CreateCipherStates(bool forWriting) override;
-  void ReadFinished(TByteView verifyData) override;
   void WriteFinished(THandshakeMessage& message) override;
-  void WriteCertificateVerify(THandshakeMessage& message, const TVlCertificate& own) override;
-  void ReadCertificateVerify(THandshakeMessage& message, const TVlCertificate& peer) override;
-  void WriteCertificateRequest(THandshakeMessage& message) override;
-  bool ReadCertificateRequest(THandshakeMessage& message,
-                              std::vector<TVlDistinguishedName>& authorities) override;
-  void WriteNewSessionTicket(THandshakeMessage& message) override;
+  void ReadFinished(THandshakeMessage& message) override;
+
+  void WriteCertificateVerify(THandshakeMessage& message, const TVlKey& own) override;
+  void ReadCertificateVerify(THandshakeMessage& message, const TVlKey& peer) override;
+  void WriteCertificateRequest(THandshakeMessage& message,
+                               std::span<const TBytes> authorities) override;
+  TCertificateRequest ReadCertificateRequest(THandshakeMessage& message) override;
+  void WriteNewSessionTicket(THandshakeMessage& message,
+                             const TVlNewSessionTicket& ticket) override;
   void ReadNewSessionTicket(THandshakeMessage& message) override;
 
-  // `parameters` is the body of the ServerKeyExchange up to the signature.
-  virtual void SignServerKeyExchange(THandshakeMessage& message, TByteView parameters,
-                                     const TVlCertificate& own);
-  virtual void VerifyServerKeyExchange(THandshakeMessage& message, TByteView parameters,
-                                       const TVlCertificate& peer);
+  // Writes or reads the signature behind the parameters of a ServerKeyExchange, which are all that
+  // stands in its body before.
+  void SignServerKeyExchange(THandshakeMessage& message, TByteView parameters, const TVlKey& own);
+  void VerifyServerKeyExchange(THandshakeMessage& message, TByteView parameters,
+                               const TVlKey& peer);
+
+ protected:
+  // The pseudo-random function of the version.
+  virtual TSecretBytes ComputePRF(TByteView secret, std::string_view label, TByteView seed,
+                                  std::size_t count) const = 0;
+  virtual TBytes ComputeFinished(bool ofServer) const;
+  // A signature of a text, with its scheme before it where the version has them.
+  virtual void WriteSignature(THandshakeMessage& message, TByteView text, const TVlKey& own);
+  virtual void ReadSignature(THandshakeMessage& message, TByteView text, const TVlKey& peer);
+  virtual void WriteSignatureAlgorithms(THandshakeMessage&) {}
+  virtual void ReadSignatureAlgorithms(THandshakeMessage&) {}
 };
 
 }  // namespace vornask

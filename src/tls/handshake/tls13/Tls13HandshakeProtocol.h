@@ -36,16 +36,16 @@ class TTls13HandshakeProtocol : public THandshakeProtocolService {
   TBytes ComputeBinder(TByteView hello, TByteView resumptionSecret, TByteView ticketNonce);
 
   void WriteFinished(THandshakeMessage& message) override;
-  void ReadFinished(TByteView verifyData) override;
-  void WriteCertificate(THandshakeMessage& message,
-                        std::span<const TCertificatePtr> chain) override;
-  std::vector<TCertificatePtr> ReadCertificate(THandshakeMessage& message) override;
-  void WriteCertificateVerify(THandshakeMessage& message, const TVlCertificate& own) override;
-  void ReadCertificateVerify(THandshakeMessage& message, const TVlCertificate& peer) override;
-  void WriteCertificateRequest(THandshakeMessage& message) override;
-  bool ReadCertificateRequest(THandshakeMessage& message,
-                              std::vector<TVlDistinguishedName>& authorities) override;
-  void WriteNewSessionTicket(THandshakeMessage& message) override;
+  void ReadFinished(THandshakeMessage& message) override;
+  void WriteCertificate(THandshakeMessage& message, std::span<const TByteView> chain) override;
+  std::vector<TByteView> ReadCertificate(THandshakeMessage& message) override;
+  void WriteCertificateVerify(THandshakeMessage& message, const TVlKey& own) override;
+  void ReadCertificateVerify(THandshakeMessage& message, const TVlKey& peer) override;
+  void WriteCertificateRequest(THandshakeMessage& message,
+                               std::span<const TBytes> authorities) override;
+  TCertificateRequest ReadCertificateRequest(THandshakeMessage& message) override;
+  void WriteNewSessionTicket(THandshakeMessage& message,
+                             const TVlNewSessionTicket& ticket) override;
   void ReadNewSessionTicket(THandshakeMessage& message) override;
 };
 
