@@ -10,7 +10,7 @@
 #include "foundation/Bytes.h"
 #include "foundation/Deadline.h"
 #include "tls/handshake/HandshakeLayer.h"
-#include "tls/VlSSLTypes.h"
+#include "tls/types/VlSSLTypes.h"
 
 namespace vornask {
 

@@ -10,7 +10,7 @@
 #include "foundation/CancellationToken.h"
 #include "foundation/Deadline.h"
 #include "tls/SecureController.h"
-#include "tls/VlSSLTypes.h"
+#include "tls/types/VlSSLTypes.h"
 
 namespace vornask {
 

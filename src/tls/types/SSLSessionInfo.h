@@ -1,0 +1,61 @@
+// What is kept of a session: what its owner may ask, and what a later connection resumes with.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "crypto/Secret.h"
+#include "foundation/Bytes.h"
+#include "pki/VlCertificate.h"
+#include "tls/types/CipherSuites.h"
+#include "tls/types/VlSSLTypes.h"
+
+namespace vornask {
+
+struct TVlNewSessionTicket {
+  std::chrono::sys_seconds CreationTime;  // when it was received or issued
+  std::chrono::seconds Lifetime{0};
+  std::uint32_t AgeAdd = 0;
+  TBytes Nonce;
+  TBytes Ticket;
+};
+
+// Under which conditions the peer's certificate was accepted. A session is resumed without showing
+// a certificate again, so it is offered only where these are the same.
+struct TVlSessionTrust {
+  std::string HostName;
+  std::uint8_t Switches = 0;  // the options that forgive faults of a certificate, a bit for each
+  TCertificatePtr CACertificate;
+  const void* TrustedStorage = nullptr;
+  TBytes OwnCertificate;  // in DER; empty without one
+
+  bool operator==(const TVlSessionTrust&) const = default;
+};
+
+struct TVlSSLSessionInfo {  // a value; copies share the certificate
+  bool Resumable = false;   // the owner wants it resumed
+  TVlSSLCipherAlgorithm CipherAlgorithm = TVlSSLCipherAlgorithm::caNone;
+  TVlSSLProtocol Protocol = TVlSSLProtocol::spSsl3;
+  TCertificatePtr RemoteCertificate;
+  TVlSessionTrust Trust;
+  TBytes SessionId;
+  TSecretBytes MasterSecret;  // in TLS 1.3 the one for resumption
+  bool ExtendedMasterSecret = false;
+  TBytes TicketNonce;  // of the ticket that a server accepted
+  std::vector<TVlNewSessionTicket> Tickets;
+  std::uint32_t TicketCounter = 0;  // its low byte makes the nonce of the next ticket
+
+  void SetResumable(bool value) {  // false forgets the secrets
+    Resumable = value;
+    if (!value) Clear();
+  }
+  void Clear() {
+    MasterSecret = {};
+    ExtendedMasterSecret = false;
+    Tickets.clear();
+  }
+};
+
+}  // namespace vornask
