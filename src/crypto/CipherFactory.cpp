@@ -127,6 +127,12 @@ Enum ValueOf(const Row (&table)[Count], std::string_view Row::*column, std::stri
 
 }  // namespace
 
+std::unique_ptr<TSymmetricAlgorithm> CipherFactory::CreateCipher(TVlSymmetricAlgorithm cipher,
+                                                                 TByteView key, TByteView iv) {
+  const auto& row = RowOf(kCiphers, cipher, TVlErrorCode::seInvalidCipherAlgorithm);
+  return CreateCipher(row.Kind, row.Mode, key, iv);
+}
+
 std::size_t CipherFactory::GetHashSize(TVlHashAlgorithm hash) {
   return RowOf(kHashes, hash, TVlErrorCode::seInvalidHashAlgorithm).Size;
 }

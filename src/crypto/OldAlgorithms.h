@@ -4,10 +4,17 @@
 
 #include <memory>
 
+#include "crypto/BlockCipher.h"
 #include "crypto/HashAlgorithm.h"
+#include "crypto/SymmetricAlgorithm.h"
 
 namespace vornask {
 
 std::unique_ptr<THashAlgorithm> CreateMd4();
+std::unique_ptr<TSymmetricAlgorithm> CreateRC4(TByteView key);
+
+std::unique_ptr<TBlockCipher> CreateBlowfish(TByteView key);
+std::unique_ptr<TBlockCipher> CreateCast128(TByteView key);
+std::unique_ptr<TBlockCipher> CreateRC2(TByteView key);  // as strong as the key is long
 
 }  // namespace vornask
