@@ -1,73 +1,74 @@
-// A key pair or its public half; copies share it, no operation changes it.
+// A key pair, or its public half: RSA, DSA, a named elliptic curve, X25519 or Ed25519. It is a
+// value that is always a usable key: copies share it, no operation changes it, and all threads may
+// use it at the same time.
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string_view>
 
 #include "crypto/Algorithms.h"
 #include "crypto/Secret.h"
 #include "foundation/Bytes.h"
+#include "pubkey/KeyParams.h"
+
+struct evp_pkey_st;
 
 namespace vornask {
 
-struct TVlOAEPParams {
-  TVlHashAlgorithm HashAlgorithm = TVlHashAlgorithm::haSHA1,
-                   MaskGenHashAlgorithm = TVlHashAlgorithm::haSHA1;
-};
-struct TVlPSSParams {
-  TVlHashAlgorithm HashAlgorithm = TVlHashAlgorithm::haSHA1,
-                   MaskGenHashAlgorithm = TVlHashAlgorithm::haSHA1;
-  int SaltLength = 20;
-  int TrailerField = 0;  // as it was read, and is written again; 0: absent
-};
-struct TSignatureParams {  // given with every call, never stored in a key that others use too
-  TVlHashAlgorithm Hash =
-      TVlHashAlgorithm::haNone;  // haNone: RSA pads the data itself, Ed25519 takes it whole
-  // RSA refuses pmNone. Other keys don't look at it: certificates give them pmNone, CMS gives them
-  // pmPKCS1.
-  TVlPaddingMode Padding = TVlPaddingMode::pmPKCS1;
-  TVlPSSParams PSS = {};
-};
-enum class TVlKeyFormat : std::uint8_t;
-class TBigInteger;  // a value: CreateFromBytes, CreateFromString, ToBytes, ToBytesPadded, BitCount,
-                    // ModPow, <=>
 class TVlKey {
  public:
+  // A new key pair.
   static TVlKey GenerateEC(TVlECName curve);
-  static TVlKey ImportFrom(TByteView file, std::string_view password = {});  // in any format
+
+  // The subjectPublicKeyInfo of a certificate.
   static TVlKey ImportPublicKeyInfo(TByteView der);
-  static TVlKey ImportECPublicKey(TVlECName curve,
-                                  TByteView point);  // EVlError unless it lies on the curve
+  // A peer's half of a key agreement. EVlError unless the point lies on the curve.
+  static TVlKey ImportECPublicKey(TVlECName curve, TByteView point);
+  // A key file in any of the formats, PEM or DER. EVlError says whether the password is missing
+  // (sePasswordNotSpecified), the key can't be opened with it (seBadKeyData), or the file holds no
+  // key (seWrongDataFormat).
+  static TVlKey ImportFrom(TByteView file, std::string_view password = {});
+
   TVlAsymmetricAlgorithm GetAlgorithm() const;
   std::optional<TVlECName> GetECName() const;
-  bool GetIsPSSOnly()
-      const;  // RSASSA-PSS in the key's own identifier: rsa_pss_pss schemes, else rsa_pss_rsae
+  // Whether the key's own identifier confines it to RSASSA-PSS. TLS has other schemes for it.
+  bool GetIsPSSOnly() const;
   int GetBitCount() const;
   bool GetIsPrivate() const;
+  // Whether both have the same public half.
   bool IsEqual(const TVlKey& other) const;
+
+  // DSA and ECDSA signatures are in DER, as in certificates and TLS. Ed25519 takes the data whole,
+  // whatever `params` says, and has no form for a digest.
   TBytes Sign(TByteView data, const TSignatureParams& params) const;
   TBytes SignHash(TByteView digest, const TSignatureParams& params) const;
-  // False also for an algorithm that isn't the key's.
+  // False for every signature that isn't this key's, be it that the algorithm doesn't fit the key.
   bool VerifySign(TByteView data, TByteView signature, const TSignatureParams& params) const;
   bool VerifyHashSign(TByteView digest, TByteView signature, const TSignatureParams& params) const;
+
+  // RSA only. From version 3.2 on libcrypto answers wrong PKCS #1 padding with random bytes of a
+  // random length instead of an error, so that nobody learns from either: callers must do the same.
   TBytes Encrypt(TByteView data, TVlPaddingMode padding, const TVlOAEPParams& oaep = {}) const;
   TSecretBytes Decrypt(TByteView data, TVlPaddingMode padding,
                        const TVlOAEPParams& oaep = {}) const;
-  TSecretBytes DecryptPreMaster(TByteView data,
-                                std::uint16_t clientVersion) const;  // never tells a failure
+  // The 48 bytes of a TLS premaster secret; random ones when anything about `data` is wrong.
+  TSecretBytes DecryptPreMaster(TByteView data, std::uint16_t clientVersion) const;
+
+  // The public half for a key agreement: 04, x and y, or the 32 bytes of X25519.
   TBytes GetPublicPoint() const;
-  TSecretBytes Agree(
-      const TVlKey& peer) const;  // x coordinate, padded; EVlError for an all-zero result
-  // `cipher` counts when there is a password, `comment` in the SSH formats.
-  TSecretBytes ExportTo(TVlKeyFormat format, bool publicOnly, std::string_view password,
-                        TVlSymmetricAlgorithm cipher, std::string_view comment = {}) const;
-  // What stored users and old key records hold; their third form is plain PKCS#8
-  // (WritePKCS8PrivateKey).
-  static TVlKey ImportSSHPublicKeyBlob(TByteView blob);
-  static TVlKey ReadSSH2EncryptedPrivateKey(TByteView blob, std::string_view passphrase = {});
-  TBytes ExportSSHPublicKeyBlob() const;
-  TSecretBytes WriteSSH2EncryptedPrivateKey(std::string_view passphrase = {}) const;
+  // The x coordinate of the shared point in full length. EVlError when the peer's key belongs to
+  // another curve or makes the result all zero.
+  TSecretBytes Agree(const TVlKey& peer) const;
+
+  // For the sources that let libcrypto work on a key. Takes the handle over; EVlError when
+  // libcrypto made none, or one of another kind than those above.
+  explicit TVlKey(evp_pkey_st* key);
+  evp_pkey_st* GetHandle() const { return key_.get(); }
+
+ private:
+  std::shared_ptr<evp_pkey_st> key_;
 };
 
 }  // namespace vornask

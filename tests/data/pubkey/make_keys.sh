@@ -1,0 +1,54 @@
+#!/usr/bin/env bash
+# Writes the key files, signatures.txt and curves.txt of this folder with the tools of OpenSSL 3. The
+# password of encrypted keys is "s3cret".
+set -euo pipefail
+cd "$(dirname "$0")"
+
+openssl genpkey -quiet -algorithm RSA -pkeyopt rsa_keygen_bits:2048 -out rsa.pem
+openssl rsa -in rsa.pem -traditional -out rsa-pkcs1.pem
+openssl rsa -in rsa.pem -pubout -out rsa-public.pem
+openssl rsa -in rsa.pem -RSAPublicKey_out -out rsa-pkcs1-public.pem
+openssl rsa -in rsa.pem -RSAPublicKey_out -outform DER -out rsa-pkcs1-public.der
+openssl pkcs8 -topk8 -in rsa.pem -passout pass:s3cret -out rsa-pbes2.pem
+openssl pkcs8 -topk8 -in rsa.pem -v2 des3 -v2prf hmacWithSHA1 -passout pass:s3cret \
+  -outform DER -out rsa-pbes2-des3.der
+openssl rsa -in rsa.pem -traditional -aes128 -passout pass:s3cret -out rsa-pkcs1-aes128.pem
+openssl genpkey -quiet -algorithm RSA-PSS -pkeyopt rsa_keygen_bits:2048 -out rsa-pss.pem
+openssl dsaparam -noout -genkey -out dsa.pem 2048
+openssl ecparam -name prime256v1 -genkey -out ec.pem # with the parameters in a block before the key
+openssl pkcs8 -topk8 -nocrypt -in ec.pem -out ec-pkcs8.pem
+openssl ec -in ec.pem -pubout -out ec-public.pem
+openssl genpkey -algorithm ED25519 -out ed25519.pem
+openssl genpkey -algorithm X25519 -out x25519.pem
+
+# Each line: key file, digest, padding, digest of the mask, salt length, signature of "message".
+message=$(mktemp)
+trap 'rm -f "$message"' EXIT
+printf message >"$message"
+sign() { # key digest padding mask-digest salt-length
+  local options=()
+  [[ $3 == pss ]] && options=(-sigopt rsa_padding_mode:pss -sigopt "rsa_mgf1_md:$4" -sigopt "rsa_pss_saltlen:$5")
+  echo "$* $(openssl dgst "-$2" -sign "$1" "${options[@]}" "$message" | xxd -p | tr -d '\n')"
+}
+{
+  for digest in md5 sha1 sha224 sha256 sha384 sha512; do sign rsa.pem $digest pkcs1 - 0; done
+  sign rsa.pem sha1 pss sha1 20
+  sign rsa.pem sha256 pss sha256 32
+  sign rsa.pem sha512 pss sha1 0
+  sign rsa-pss.pem sha384 pss sha384 48
+  sign dsa.pem sha1 none - 0
+  sign dsa.pem sha256 none - 0
+  sign ec.pem sha256 none - 0
+  sign ec.pem sha512 none - 0
+} >signatures.txt
+
+# Each line: a curve of TVlECName in its order, its public key, and a signature of "message".
+key=$(mktemp)
+trap 'rm -f "$message" "$key"' EXIT
+for curve in secp160r1 secp160r2 secp160k1 prime192v1 secp192k1 secp224r1 secp224k1 prime256v1 \
+  secp256k1 secp384r1 secp521r1 sect163r1 sect163r2 sect163k1 sect193r1 sect193r2 sect233r1 \
+  sect233k1 sect239k1 sect283r1 sect283k1 sect409r1 sect409k1 sect571r1 sect571k1; do
+  openssl ecparam -name $curve -genkey -noout -out "$key"
+  echo "$curve $(openssl ec -in "$key" -pubout -outform DER | xxd -p | tr -d '\n')" \
+    "$(openssl dgst -sha256 -sign "$key" "$message" | xxd -p | tr -d '\n')"
+done >curves.txt

@@ -1,0 +1,264 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+
+#include "../foundation/HexLines.h"
+#include "KeyFiles.h"
+#include "foundation/Hex.h"
+#include "foundation/VlErrors.h"
+#include "pubkey/VlKey.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlHashAlgorithm;
+using enum TVlPaddingMode;
+using test::ReadKey;
+
+template <class TAction>
+void ExpectError(TVlErrorCode code, const TAction& action) {
+  try {
+    action();
+    ADD_FAILURE() << "Nothing was thrown for " << VlErrorMessage(code);
+  } catch (const EVlError& error) {
+    EXPECT_EQ(error.ErrorCode, code) << error.what();
+  }
+}
+
+TEST(VlKey, ReadsEveryFormOfAKeyFile) {
+  const struct {
+    const char *File, *SameAs;
+    bool IsPrivate;
+  } cases[] = {{"rsa.pem", "rsa-public.pem", true},
+               {"rsa-pkcs1.pem", "rsa-public.pem", true},
+               {"rsa-pkcs1-public.pem", "rsa-public.pem", false},
+               {"rsa-pkcs1-public.der", "rsa-public.pem", false},
+               {"rsa-pbes2.pem", "rsa-public.pem", true},
+               {"rsa-pbes2-des3.der", "rsa-public.pem", true},
+               {"rsa-pkcs1-aes128.pem", "rsa-public.pem", true},
+               {"ec.pem", "ec-public.pem", true},
+               {"ec-pkcs8.pem", "ec-public.pem", true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.File);
+    const TVlKey key = ReadKey(c.File, "s3cret");
+    EXPECT_TRUE(key.IsEqual(ReadKey(c.SameAs)));
+    EXPECT_EQ(key.GetIsPrivate(), c.IsPrivate);
+  }
+  EXPECT_FALSE(ReadKey("rsa.pem").IsEqual(ReadKey("rsa-pss.pem")));
+  EXPECT_FALSE(ReadKey("rsa.pem").IsEqual(ReadKey("ec.pem")));
+}
+
+TEST(VlKey, SaysWhyAFileCannotBeRead) {
+  ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pbes2.pem"); });
+  ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pkcs1-aes128.pem"); });
+  ExpectError(TVlErrorCode::seBadKeyData, [] { ReadKey("rsa-pbes2.pem", "wrong"); });
+  ExpectError(TVlErrorCode::seWrongDataFormat, [] { ReadKey("signatures.txt"); });
+  ExpectError(TVlErrorCode::seWrongDataFormat, [] { TVlKey::ImportFrom({}); });
+}
+
+TEST(VlKey, DescribesItself) {
+  const struct {
+    const char* File;
+    TVlAsymmetricAlgorithm Algorithm;
+    std::optional<TVlECName> Curve;
+    int BitCount;
+    bool IsPSSOnly;
+  } cases[] = {{"rsa.pem", TVlAsymmetricAlgorithm::aaRSA, {}, 2048, false},
+               {"rsa-pss.pem", TVlAsymmetricAlgorithm::aaRSA, {}, 2048, true},
+               {"dsa.pem", TVlAsymmetricAlgorithm::aaDSA, {}, 2048, false},
+               {"ec.pem", TVlAsymmetricAlgorithm::aaEC, TVlECName::secp256r1, 256, false},
+               {"ed25519.pem", TVlAsymmetricAlgorithm::aaEC, TVlECName::ed25519, 256, false},
+               {"x25519.pem", TVlAsymmetricAlgorithm::aaEC, TVlECName::x25519, 253, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.File);
+    const TVlKey key = ReadKey(c.File);
+    EXPECT_EQ(key.GetAlgorithm(), c.Algorithm);
+    EXPECT_EQ(key.GetECName(), c.Curve);
+    EXPECT_EQ(key.GetBitCount(), c.BitCount);
+    EXPECT_EQ(key.GetIsPSSOnly(), c.IsPSSOnly);
+    EXPECT_TRUE(key.GetIsPrivate());
+  }
+}
+
+TEST(VlKey, SignsAndVerifiesAsOpenSSLDoes) {
+  const std::map<std::string, TVlHashAlgorithm> hashes = {
+      {"-", haNone},          {"md5", haMD5},         {"sha1", haSHA1},      {"sha224", haSHA2_224},
+      {"sha256", haSHA2_256}, {"sha384", haSHA2_384}, {"sha512", haSHA2_512}};
+  const std::map<std::string, TVlPaddingMode> paddings = {
+      {"pkcs1", pmPKCS1}, {"pss", pmPSS}, {"none", pmNone}};
+  const TByteView message = AsBytes("message");
+
+  for (const auto& fields : test::ReadCases("signatures.txt")) {
+    SCOPED_TRACE(fields[0] + " " + fields[1] + " " + fields[2]);
+    const TVlKey key = ReadKey(fields[0]);
+    TSignatureParams params = {hashes.at(fields[1]), paddings.at(fields[2])};
+    params.PSS.MaskGenHashAlgorithm = hashes.at(fields[3]);
+    params.PSS.SaltLength = std::stoi(fields[4]);
+    TBytes signature = HexToBytes(fields[5]);
+
+    EXPECT_TRUE(key.VerifySign(message, signature, params));
+    EXPECT_TRUE(key.VerifySign(message, key.Sign(message, params), params));
+    if (params.Padding == pmPKCS1) {
+      EXPECT_EQ(key.Sign(message, params), signature);
+    }
+    EXPECT_FALSE(key.VerifySign(AsBytes("massage"), signature, params));
+    params.PSS.SaltLength++;
+    EXPECT_EQ(key.VerifySign(message, signature, params), params.Padding != pmPSS);
+    params.PSS.SaltLength--;
+    signature.back() ^= 1;
+    EXPECT_FALSE(key.VerifySign(message, signature, params));
+    EXPECT_FALSE(key.VerifySign(message, {}, params));
+  }
+}
+
+TEST(VlKey, VerifiesOnEveryCurve) {
+  int curve = static_cast<int>(TVlECName::x25519);
+  for (const auto& fields : test::ReadCases("curves.txt")) {
+    SCOPED_TRACE(fields[0]);
+    const TVlKey key = TVlKey::ImportPublicKeyInfo(HexToBytes(fields[1]));
+    EXPECT_EQ(static_cast<int>(*key.GetECName()), ++curve);
+    const TBytes signature = HexToBytes(fields[2]);
+    EXPECT_TRUE(key.VerifySign(AsBytes("message"), signature, {haSHA2_256, pmNone}));
+    EXPECT_FALSE(key.VerifySign(AsBytes("message"), signature, {haSHA1, pmNone}));
+    // Without a digest, only the start of a message would be covered.
+    EXPECT_FALSE(key.VerifySign(AsBytes("message"), signature, {haNone, pmNone}));
+  }
+}
+
+// RFC 6979, A.2.5, with "sample" and SHA-256; RFC 8032, 7.1, test 3.
+TEST(VlKey, VerifiesPublishedSignatures) {
+  const TVlKey p256 = TVlKey::ImportECPublicKey(
+      TVlECName::secp256r1,
+      HexToBytes("0460fed4ba255a9d31c961eb74c6356d68c049b8923b61fa6ce669622e60f29fb6"
+                 "7903fe1008b8bc99a41ae9e95628bc64f2f1b20c2d7e9f5177a3c294d4462299"));
+  EXPECT_TRUE(p256.VerifySign(
+      AsBytes("sample"),
+      HexToBytes("3046022100efd48b2aacb6a8fd1140dd9cd45e81d69d2c877b56aaf991c34d0ea84eaf3716"
+                 "022100f7cb1c942d657c41d436c7a1b6e29f65f3e900dbb9aff4064dc4ab2f843acda8"),
+      {haSHA2_256}));
+
+  const TVlKey ed25519 = TVlKey::ImportECPublicKey(
+      TVlECName::ed25519,
+      HexToBytes("fc51cd8e6218a1a38da47ed00230f0580816ed13ba3303ac5deb911548908025"));
+  EXPECT_TRUE(ed25519.VerifySign(
+      HexToBytes("af82"),
+      HexToBytes("6291d657deec24024827e69c3abe01a30ce548a284743a445e3680d7db5ac3ac"
+                 "18ff9b538d16f290ae67f760984dc6594a7c15e9716ed28dc027beceea1ec40a"),
+      {}));
+}
+
+TEST(VlKey, SignsWhatItIsGivenWithoutADigest) {
+  const TVlKey rsa = ReadKey("rsa.pem");
+  const TBytes twoDigests(36, 0xA5);  // as TLS 1.0 signs them
+  const TBytes signature = rsa.SignHash(twoDigests, {haNone});
+  EXPECT_TRUE(rsa.VerifyHashSign(twoDigests, signature, {haNone}));
+  EXPECT_FALSE(rsa.VerifyHashSign(twoDigests, signature, {haSHA1}));
+
+  const TVlKey ed25519 = ReadKey("ed25519.pem");
+  const TBytes message = {1, 2, 3};
+  EXPECT_TRUE(ed25519.VerifySign(message, ed25519.Sign(message, {}), {haSHA2_512}));
+  ExpectError(TVlErrorCode::sePreHashTypeNotSupported, [&] { ed25519.SignHash(message, {}); });
+}
+
+TEST(VlKey, RefusesWhatTheKeyIsNotFor) {
+  const TVlKey rsa = ReadKey("rsa.pem"), ec = ReadKey("ec.pem"), pss = ReadKey("rsa-pss.pem");
+  const TBytes data(32);
+  ExpectError(TVlErrorCode::seCannotSignData,
+              [&] { ReadKey("rsa-public.pem").Sign(data, {haSHA1}); });
+  ExpectError(TVlErrorCode::seImproperPaddingMode, [&] { rsa.Sign(data, {haSHA1, pmNone}); });
+  ExpectError(TVlErrorCode::seErrorSigningData, [&] { pss.Sign(data, {haSHA2_256, pmPKCS1}); });
+  ExpectError(TVlErrorCode::seInvalidInputArgs, [&] { ec.SignHash(data, {haSHA1}); });
+  ExpectError(TVlErrorCode::seECCannotEncrypt, [&] { ec.Encrypt(data, pmPKCS1); });
+  ExpectError(TVlErrorCode::seDSACannotEncrypt, [&] { ReadKey("dsa.pem").Decrypt(data, pmPKCS1); });
+  ExpectError(TVlErrorCode::seCannotDecryptData,
+              [&] { ReadKey("rsa-public.pem").Decrypt(data, pmPKCS1); });
+  EXPECT_FALSE(rsa.VerifySign(data, rsa.Sign(data, {haSHA1}), {haSHA1, pmNone}));
+}
+
+TEST(VlKey, DecryptsWhatItsPublicHalfEncrypted) {
+  const TVlKey key = ReadKey("rsa.pem"), publicKey = ReadKey("rsa-public.pem");
+  const TBytes data = {1, 2, 3};
+  const auto decrypt = [&](TByteView encrypted, TVlPaddingMode padding, const TVlOAEPParams& oaep) {
+    const TSecretBytes result = key.Decrypt(encrypted, padding, oaep);
+    return TBytes(result.begin(), result.end());
+  };
+  EXPECT_EQ(decrypt(publicKey.Encrypt(data, pmPKCS1), pmPKCS1, {}), data);
+  const TVlOAEPParams sha256 = {haSHA2_256, haSHA1};
+  EXPECT_EQ(decrypt(publicKey.Encrypt(data, pmOAEP, sha256), pmOAEP, sha256), data);
+  ExpectError(TVlErrorCode::seIPCorruptData,
+              [&] { decrypt(publicKey.Encrypt(data, pmOAEP, sha256), pmOAEP, {}); });
+}
+
+TEST(VlKey, AnswersAWrongPremasterSecretWithARandomOne) {
+  const TVlKey key = ReadKey("rsa.pem");
+  TBytes secret(48, 7);
+  secret[0] = 3;
+  secret[1] = 3;
+  const auto decrypt = [&](TByteView data) {
+    const TSecretBytes result = key.DecryptPreMaster(data, 0x0303);
+    return TBytes(result.begin(), result.end());
+  };
+  EXPECT_EQ(decrypt(key.Encrypt(secret, pmPKCS1)), secret);
+
+  TBytes otherVersion = secret;
+  otherVersion[1] = 1;
+  const TBytes encrypted[] = {key.Encrypt(otherVersion, pmPKCS1),
+                              key.Encrypt(TBytes(47, 3), pmPKCS1), TBytes(256, 1), TBytes(10)};
+  for (const TBytes& wrong : encrypted) {
+    const TBytes first = decrypt(wrong);
+    EXPECT_EQ(first.size(), 48u);
+    EXPECT_NE(first, otherVersion);
+    EXPECT_NE(first, decrypt(wrong));
+  }
+}
+
+TEST(VlKey, AgreesOnEveryCurve) {
+  for (int i = 0; i < static_cast<int>(TVlECName::ed25519); ++i) {
+    SCOPED_TRACE(i);
+    const auto curve = static_cast<TVlECName>(i);
+    const TVlKey ours = TVlKey::GenerateEC(curve), theirs = TVlKey::GenerateEC(curve);
+    const TSecretBytes secret =
+        ours.Agree(TVlKey::ImportECPublicKey(curve, theirs.GetPublicPoint()));
+    EXPECT_EQ(secret, theirs.Agree(TVlKey::ImportECPublicKey(curve, ours.GetPublicPoint())));
+    // Padded to the size of the field, as the point is.
+    EXPECT_EQ(secret.size(),
+              curve == TVlECName::x25519 ? 32 : (ours.GetPublicPoint().size() - 1) / 2);
+  }
+}
+
+// RFC 7748, 6.1: Bob's key and Alice's public half.
+TEST(VlKey, AgreesAsPublished) {
+  const TBytes file = HexToBytes(
+      "302e020100300506032b656e04220420"
+      "5dab087e624a8a4b79e17f8b83800ee66f3bb1292618b6fd1c2f8b27ff88e0eb");
+  const TVlKey alice = TVlKey::ImportECPublicKey(
+      TVlECName::x25519,
+      HexToBytes("8520f0098930a754748b7ddcb43ef75a0dbf3a0d26381af4eba4a98eaa9b4e6a"));
+  EXPECT_EQ(BytesToHex(TVlKey::ImportFrom(file).Agree(alice)),
+            "4a5d9d5ba4ce2de1728e3bf480350f25e07e21c947d19e3376f09b3c1e161742");
+}
+
+TEST(VlKey, RefusesPointsThatBetrayTheKey) {
+  TBytes point = TVlKey::GenerateEC(TVlECName::secp256r1).GetPublicPoint();
+  point.back() ^= 1;
+  const struct {
+    TVlECName Curve;
+    TBytes Point;
+  } cases[] = {{TVlECName::secp256r1, point},
+               {TVlECName::secp256r1, {0}},  // the point at infinity
+               {TVlECName::secp256r1, {}},
+               {TVlECName::secp384r1, TVlKey::GenerateEC(TVlECName::secp256r1).GetPublicPoint()},
+               {TVlECName::x25519, TBytes(31, 9)}};
+  for (const auto& c : cases)
+    ExpectError(TVlErrorCode::seBadKeyData, [&] { TVlKey::ImportECPublicKey(c.Curve, c.Point); });
+
+  const TVlKey x25519 = TVlKey::GenerateEC(TVlECName::x25519);
+  const TVlKey zero = TVlKey::ImportECPublicKey(TVlECName::x25519, TBytes(32));
+  ExpectError(TVlErrorCode::seBadKeyData, [&] { x25519.Agree(zero); });
+  ExpectError(TVlErrorCode::seBadKeyData,
+              [&] { x25519.Agree(TVlKey::GenerateEC(TVlECName::secp256r1)); });
+}
+
+}  // namespace
+}  // namespace vornask
