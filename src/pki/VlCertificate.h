@@ -12,8 +12,8 @@
 #include "foundation/Bytes.h"
 #include "foundation/CancellationToken.h"
 #include "foundation/Deadline.h"
-#include "foundation/EnumSet.h"
 #include "foundation/TransportOptions.h"
+#include "pki/CertificateStatus.h"
 #include "pubkey/VlKey.h"
 
 namespace vornask {
@@ -25,9 +25,6 @@ class TVlExtensions;  // Find<TVlCertKeyUsageExtension>() answers a pointer or n
 class TVlCRL;
 class TVlCertificate;
 using TCertificatePtr = std::shared_ptr<const TVlCertificate>;
-enum class TVlCertificateStatus : std::uint8_t;  // csValid to csInvalidSignature; the highest is
-                                                 // reported
-using TVlCertificateStatusSet = TEnumSet<TVlCertificateStatus>;
 // `issuer` must have signed the list, else no cache keeps it; null at the end of a chain.
 using TVlObtainCRLEvent = std::function<std::shared_ptr<const TVlCRL>(
     const TVlCertificate& certificate, const TVlCertificate* issuer,

@@ -1,5 +1,7 @@
 // What differs by version in a handshake: key schedule, signatures, Finished, and the form of some
 // messages. A service knows the transcript and the secrets; it never sends anything.
+//
+// What reads a message leaves it to the layer to see that nothing is left over.
 #pragma once
 
 #include <array>
@@ -16,6 +18,7 @@
 #include "tls/record/RecordProtection.h"
 #include "tls/types/HandshakeMessage.h"
 #include "tls/types/SSLSessionInfo.h"
+#include "tls/types/SignatureSchemes.h"
 
 namespace vornask {
 

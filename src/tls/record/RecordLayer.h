@@ -1,5 +1,5 @@
-// The record protocol: cuts what is sent into records, joins what arrives to records, and protects
-// both. It knows neither handshakes nor alerts.
+// The record protocol: cuts what is sent into records, finds the records in what arrives, and
+// protects both. It knows neither handshakes nor alerts.
 //
 // Only the thread that reads the session calls the operations for reading. Those for writing may be
 // called from any thread: each holds the write lock, and who needs several in one piece takes it
@@ -11,6 +11,7 @@
 #include <mutex>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "foundation/Bytes.h"
 #include "tls/record/RecordProtection.h"
@@ -26,38 +27,41 @@ class TRecordLayer {
  public:
   using TSend = std::function<void(TByteView)>;
 
-  explicit TRecordLayer(TSend send);
+  explicit TRecordLayer(TSend send) : send_(std::move(send)) {}
 
-  // For plain records, and as the version in the headers of all: the version that was agreed on.
+  // The version in the headers of plain records: the one that was agreed on, or is assumed.
   void SetProtocol(TVlSSLProtocol protocol);
 
-  // Writing. What is queued leaves with the next Flush, or earlier when it is much.
+  // Writing.
   std::recursive_timed_mutex& GetWriteLock() { return writeLock_; }
   void SetLocalKeys(const TRecordKeys& keys);
-  void Queue(TVlContentType type, TByteView data);  // at least one record, an empty one for no data
+  // As many records as it takes, and an empty one for no data. They leave with the next Flush, or
+  // earlier when they are many. A ChangeCipherSpec is never protected in TLS 1.3.
+  void Queue(TVlContentType type, TByteView data);
   void Flush();
   void SetMaxSentLength(std::size_t length);  // of a record's text, as the peer wants it
-  std::uint64_t GetSentRecords() const;       // under these keys
+  std::uint64_t GetSentRecords() const { return local_ ? local_->GetSequence() : 0; }
 
-  // Reading: take the space, fill its beginning from the transport, report how much came, and read
-  // records until there is none.
+  // Reading: fill the beginning of GetSpace from the transport, say how much came, and read records
+  // until there is none. A record that breaks the protocol throws the alert to send.
   std::span<std::uint8_t> GetSpace();
-  void AddReceived(std::size_t count);
+  void AddReceived(std::size_t count) { incomingEnd_ += count; }
   std::optional<TReceivedRecord> ReadRecord();
   void SetRemoteKeys(const TRecordKeys& keys);
-  void SetMaxReceivedLength(std::size_t length);  // as we have announced it
-  std::uint64_t GetReceivedRecords() const;       // under these keys
-  bool HasReceivedBytes() const;                  // a part of a record, or whole ones
+  void SetMaxReceivedLength(std::size_t length) { maxReceived_ = length; }  // as we announced it
+  std::uint64_t GetReceivedRecords() const { return remote_ ? remote_->GetSequence() : 0; }
 
  private:
-  void CheckHeader(TByteView header) const;
-  void Append(TVlContentType type, TByteView text);
+  std::size_t CheckHeader(TByteView header) const;
+  bool IsPlain(TByteView record) const;
 
   TSend send_;
   std::recursive_timed_mutex writeLock_;
+  // Without keys all records are plain, and in TLS 1.3 some are even with them.
+  std::unique_ptr<TRecordProtection> plain_ = TRecordProtection::Create({});
+  const std::unique_ptr<TRecordProtection> plainRemote_ = TRecordProtection::Create({});
   std::unique_ptr<TRecordProtection> local_, remote_;
-  TVlSSLProtocol protocol_ = {};
-  bool localIsPlain_ = true, remoteIsPlain_ = true;
+  std::optional<TVlSSLProtocol> localKeys_, remoteKeys_;  // which version they are for
   std::size_t maxSent_ = MaxRecordText, maxReceived_ = MaxRecordText;
   TBytes outgoing_, incoming_;
   std::size_t outgoingEnd_ = 0, incomingBegin_ = 0, incomingEnd_ = 0;

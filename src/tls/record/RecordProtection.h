@@ -16,8 +16,8 @@ namespace vornask {
 // What a key schedule yields, and what published traces show.
 struct TRecordKeys {
   TVlSSLProtocol Protocol = {};
-  TVlSSLCipherAlgorithm CipherAlgorithm = {};  // caNone: plain records
-  TSecretBytes MacKey, Key, IV;
+  TVlSSLCipherAlgorithm CipherAlgorithm = TVlSSLCipherAlgorithm::caNone;  // caNone: plain records
+  TSecretBytes MacKey = {}, Key = {}, IV = {};
 };
 
 constexpr std::size_t RecordHeaderSize = 5;
@@ -26,7 +26,7 @@ constexpr std::size_t MaxRecordOverhead = 5 + 2048;  // the header, and what old
 
 class TRecordProtection {
  public:
-  static std::unique_ptr<TRecordProtection> Create(const TRecordKeys& keys, bool forWriting);
+  static std::unique_ptr<TRecordProtection> Create(const TRecordKeys& keys);
   virtual ~TRecordProtection() = default;
 
   // Writes the whole record, header included, and answers its length, which exceeds the text's by

@@ -1,10 +1,10 @@
-// The handshake protocols from SSL 3.0 to TLS 1.2 (RFC 6101, 2246, 4346, 5246). Each version
-// changes what it does apart from the one before.
+// The handshake protocols from SSL 3.0 to TLS 1.2 (RFC 6101, 2246, 4346, 5246).
 #pragma once
 
 #include <string_view>
 
 #include "tls/handshake/HandshakeProtocolService.h"
+#include "tls/handshake/tls12/PseudoRandom.h"
 
 namespace vornask {
 
@@ -42,12 +42,14 @@ class TTlsCustomHandshakeProtocol : public THandshakeProtocolService {
 
  protected:
   // The pseudo-random function of the version.
-  virtual TSecretBytes ComputePRF(TByteView secret, std::string_view label, TByteView seed,
-                                  std::size_t count) const = 0;
+  virtual std::unique_ptr<TPseudoRandomDeriveBytes> CreatePRF(TByteView secret,
+                                                              std::string_view label,
+                                                              TByteView seed) const = 0;
   virtual TBytes ComputeFinished(bool ofServer) const;
-  // A signature of a text, with its scheme before it where the version has them.
-  virtual void WriteSignature(THandshakeMessage& message, TByteView text, const TVlKey& own);
-  virtual void ReadSignature(THandshakeMessage& message, TByteView text, const TVlKey& peer);
+
+  // A signature of the text, with its scheme where the version has them.
+  virtual void WriteSignature(THandshakeMessage& message, TByteView text, const TVlKey& own) = 0;
+  virtual void ReadSignature(THandshakeMessage& message, TByteView text, const TVlKey& peer) = 0;
   virtual void WriteSignatureAlgorithms(THandshakeMessage&) {}
   virtual void ReadSignatureAlgorithms(THandshakeMessage&) {}
 };

@@ -3,12 +3,11 @@
 // The secrets follow from one another in this order: DeriveEarlySecret,
 // DeriveHandshakeTrafficSecrets once the transcript ends with the ServerHello,
 // DeriveApplicationTrafficSecrets with the server's Finished, DeriveResumptionMasterSecret with the
-// client's. CreateCipherStates gives the keys of the secrets in force.
+// client's.
 #pragma once
 
-#include <optional>
-
 #include "tls/handshake/HandshakeProtocolService.h"
+#include "tls/handshake/tls13/Hkdf.h"
 
 namespace vornask {
 
@@ -16,24 +15,26 @@ class TTls13HandshakeProtocol : public THandshakeProtocolService {
  public:
   using THandshakeProtocolService::THandshakeProtocolService;
 
-  TVlSSLProtocol GetProtocol() const override;
+  TVlSSLProtocol GetProtocol() const override { return TVlSSLProtocol::spTls13; }
 
-  // After a HelloRetryRequest its digest stands for the first ClientHello (RFC 8446, 4.4.1). Called
-  // when the transcript holds nothing but that ClientHello.
+  // After a HelloRetryRequest the digest of the first ClientHello stands in its place (RFC 8446,
+  // 4.4.1). Called when the transcript holds nothing else.
   void WriteMessageHash();
 
   void DeriveEarlySecret(TByteView preSharedKey = {});
   void DeriveHandshakeTrafficSecrets(TByteView sharedSecret);
   void DeriveApplicationTrafficSecrets();
-  void DeriveResumptionMasterSecret();
-  // Each direction changes to its application secret by itself.
+  void DeriveResumptionMasterSecret();  // into the session
+  // The keys follow from the handshake secret of a direction until this changes it to the
+  // application secret. The Finished of that direction is written or read before.
   void UseApplicationTrafficSecret(bool forWriting);
   TRecordKeys CreateCipherStates(bool forWriting) override;
   void UpdateTrafficSecret(bool forWriting) override;
 
-  // A client's binder for one ticket. `hello` ends before the list of binders, and what the
-  // transcript holds already (after a HelloRetryRequest) counts too. Derives the early secret.
-  TBytes ComputeBinder(TByteView hello, TByteView resumptionSecret, TByteView ticketNonce);
+  // The binder of a ticket, with the resumption secret and nonce of its session, whose suite must
+  // be the negotiated one already. `hello` ends before the list of binders; after a
+  // HelloRetryRequest the transcript counts too. Derives the early secret.
+  TSecretBytes ComputeBinder(TByteView hello, TByteView resumptionSecret, TByteView ticketNonce);
 
   void WriteFinished(THandshakeMessage& message) override;
   void ReadFinished(THandshakeMessage& message) override;
@@ -41,12 +42,29 @@ class TTls13HandshakeProtocol : public THandshakeProtocolService {
   std::vector<TByteView> ReadCertificate(THandshakeMessage& message) override;
   void WriteCertificateVerify(THandshakeMessage& message, const TVlKey& own) override;
   void ReadCertificateVerify(THandshakeMessage& message, const TVlKey& peer) override;
+  // The client of a request after the handshake finds its context again in the answer.
   void WriteCertificateRequest(THandshakeMessage& message,
                                std::span<const TBytes> authorities) override;
   TCertificateRequest ReadCertificateRequest(THandshakeMessage& message) override;
   void WriteNewSessionTicket(THandshakeMessage& message,
                              const TVlNewSessionTicket& ticket) override;
   void ReadNewSessionTicket(THandshakeMessage& message) override;
+
+ private:
+  struct TTrafficSecrets {
+    TSecretBytes Current, Application;
+  };
+  TTrafficSecrets& GetSecrets(bool forWriting) { return forWriting ? own_ : peer_; }
+  TTrafficSecrets& GetSecretsOf(bool server) { return GetSecrets(server == state_.IsServer); }
+
+  THkdf GetHkdf() const;
+  std::unique_ptr<THashAlgorithm> CreateHandshakeHash() const override;
+  TSecretBytes ComputeFinished(bool forWriting);
+  TBytes MakeSignedContent(bool byServer) const;
+
+  TSecretBytes secret_;  // from which the next stage follows
+  TTrafficSecrets own_, peer_;
+  TBytes requestContext_;
 };
 
 }  // namespace vornask

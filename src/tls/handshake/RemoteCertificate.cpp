@@ -1,0 +1,87 @@
+#include "tls/handshake/RemoteCertificate.h"
+
+#include <chrono>
+#include <vector>
+
+namespace vornask {
+
+namespace {
+
+using enum TVlAlertDescription;
+using enum TVlCertificateStatus;
+
+// The owner has the last word, also where no certificate is there to judge.
+TVlCertificateStatusSet AskOwner(const TVlSecurityOptions& options, const TCertificatePtr& leaf,
+                                 std::span<const TCertificatePtr> chain,
+                                 TVlCertificateStatusSet errors) {
+  if (options.OnRemoteCertificateValidation)
+    options.OnRemoteCertificateValidation(leaf, chain, errors);
+  errors.Remove(csValid);
+  return errors;
+}
+
+TCertificatePtr AcceptMissingCertificate(const TVlSecurityOptions& options,
+                                         TVlSSLProtocol protocol) {
+  if (!options.IsServer) SendAlert(adDecodeError, TVlErrorCode::sePeerCertificateNotReceived);
+  if (!AskOwner(options, nullptr, {}, {csOtherError}).IsEmpty())
+    SendAlert(protocol == TVlSSLProtocol::spTls13 ? adCertificateRequired : adHandshakeFailure,
+              TVlErrorCode::seCertificateNotValid);
+  return nullptr;
+}
+
+std::vector<TCertificatePtr> Import(std::span<const TByteView> encoded) {
+  std::vector<TCertificatePtr> chain;
+  try {
+    for (const TByteView certificate : encoded)
+      chain.push_back(TVlCertificate::Import(certificate));
+  } catch (const EVlError&) {
+    SendAlert(adDecodeError, TVlErrorCode::seInvalidMessage);
+  }
+  return chain;
+}
+
+void CheckKey(const TVlKey& key) {
+  if (key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaDSA)
+    SendAlert(adHandshakeFailure, TVlErrorCode::seInvalidPublicKeyAlgorithm);
+  if (key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaRSA && key.GetBitCount() < 1024)
+    SendAlert(adInsufficientSecurity, TVlErrorCode::seErrorPublicKeyLength);
+}
+
+TVlCertificateStatusSet CheckChain(std::span<const TCertificatePtr> chain,
+                                   const TVlSecurityOptions& options) {
+  const TChainCheck check = {
+      .Now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()),
+      .Purpose = options.IsServer ? "1.3.6.1.5.5.7.3.2" : "1.3.6.1.5.5.7.3.1",
+      .HostName = options.IsServer ? "" : options.HostName,
+      .ObtainCRL = options.OnObtainCRL};
+  TVlCertificateStatusSet errors =
+      TVlTLSCertificateChain::CheckChain(chain, options.Trust, check).Status;
+  const auto ignore = [&](bool wanted, std::initializer_list<TVlCertificateStatus> forgiven) {
+    for (const TVlCertificateStatus status : forgiven) {
+      if (wanted) errors.Remove(status);
+    }
+  };
+  ignore(options.IgnoreRemoteCertificateValidity, {csOtherError, csExpired});
+  ignore(options.IgnoreRemoteCertificateConstraints,
+         {csInvalidBasicConstraints, csInvalidKeyUsage});
+  ignore(options.IgnoreRemoteCertificateInsecurity, {csInsecureSignature});
+  return errors;
+}
+
+}  // namespace
+
+TCertificatePtr AcceptRemoteCertificate(std::span<const TByteView> encoded,
+                                        const TVlSecurityOptions& options,
+                                        TVlSSLProtocol protocol) {
+  if (encoded.empty()) return AcceptMissingCertificate(options, protocol);
+  const std::vector<TCertificatePtr> chain = Import(encoded);
+  CheckKey(chain.front()->GetKey());
+  if (options.TrustRemoteCertificate ||
+      (options.OnRemoteCertificateCheckNeeded && !options.OnRemoteCertificateCheckNeeded()))
+    return chain.front();
+  const auto errors = AskOwner(options, chain.front(), chain, CheckChain(chain, options));
+  if (!errors.IsEmpty()) SendAlert(adBadCertificate, GetStatusErrorCode(errors));
+  return chain.front();
+}
+
+}  // namespace vornask
