@@ -26,22 +26,29 @@ void CheckMessageSize(TByteView begun) {
 }  // namespace
 
 THandshakeLayer::THandshakeLayer(TRecordLayer& recordLayer, TVlSecurityOptions& options,
-                                 std::unique_ptr<THandshakeProtocolService> service)
-    : Options(options), RecordLayer(recordLayer), service_(std::move(service)) {
+                                 THandshakeProtocolFactory createService)
+    : Options(options),
+      RecordLayer(recordLayer),
+      createService_(createService),
+      service_(createService(TVlSSLVersionHelper::LowestProtocol(options.Protocols), *this)) {
   IsServer = options.IsServer;
   RecordLayer.SetProtocol(GetProtocol());
 }
 
-void THandshakeLayer::SetService(std::unique_ptr<THandshakeProtocolService> service) {
+void THandshakeLayer::SetProtocol(TVlSSLProtocol protocol) {
+  SessionInfo.Protocol = protocol;
+  if (protocol == GetProtocol()) return;
+  auto service = createService_(protocol, *this);
   service->ContinueFrom(*service_);
   service_ = std::move(service);
-  SessionInfo.Protocol = GetProtocol();
-  RecordLayer.SetProtocol(GetProtocol());
+  RecordLayer.SetProtocol(protocol);
 }
 
 void THandshakeLayer::Expect(std::initializer_list<TVlHandshakeType> messages) {
   expected_.reset();
   for (const TVlHandshakeType message : messages) expected_.set(WireCode(message));
+  // Stands for no message here, but for all that are unknown when they arrive.
+  expected_.reset(WireCode(htNothing));
 }
 
 void THandshakeLayer::ProcessHandshakeRecord(TByteView text) {

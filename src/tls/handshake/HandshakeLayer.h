@@ -21,11 +21,15 @@
 
 namespace vornask {
 
+// Knows the services of all versions, as this layer doesn't.
+using THandshakeProtocolFactory =
+    std::unique_ptr<THandshakeProtocolService> (*)(TVlSSLProtocol protocol, THandshakeState& state);
+
 class THandshakeLayer : public THandshakeState {
  public:
-  // `service` is for the lowest version that the options allow.
+  // Starts with the lowest version that the options allow.
   THandshakeLayer(TRecordLayer& recordLayer, TVlSecurityOptions& options,
-                  std::unique_ptr<THandshakeProtocolService> service);
+                  THandshakeProtocolFactory createService);
   virtual ~THandshakeLayer() = default;
 
   virtual void StartHandshake() = 0;  // a client's hello; a server waits for it
@@ -45,15 +49,19 @@ class THandshakeLayer : public THandshakeState {
 
   // The messages that may come next; any other ends the session. Each message empties the set, so
   // that who forgets to name the next ones lets nothing in. htChangeCipherSpec stands for that
-  // record below TLS 1.3. A key update leaves the set as it is.
+  // record below TLS 1.3, and htNothing for none. A key update leaves the set as it is.
   void Expect(std::initializer_list<TVlHandshakeType> messages);
   // From the first hello on. False lets the waiting writers go, once the last keys are in force.
   void SetHandshaking(bool value) { handshaking_ = value; }
 
   TVlSSLProtocol GetProtocol() const { return service_->GetProtocol(); }
   THandshakeProtocolService& GetService() { return *service_; }
-  // For the version that was agreed on. Goes on with the transcript so far.
-  void SetService(std::unique_ptr<THandshakeProtocolService> service);
+  template <class Service>  // of the version that is in force
+  Service& GetService() {
+    return static_cast<Service&>(*service_);
+  }
+  // The version that was agreed on. Its service goes on with the transcript so far.
+  void SetProtocol(TVlSSLProtocol protocol);
 
   // Adds the message to the transcript and queues it.
   void SendMessage(THandshakeMessage& message);
@@ -86,6 +94,7 @@ class THandshakeLayer : public THandshakeState {
   void ProcessKeyUpdate(THandshakeMessage& message);
   bool IsInTranscript(TVlHandshakeType type) const;
 
+  THandshakeProtocolFactory createService_;
   std::unique_ptr<THandshakeProtocolService> service_;
   std::bitset<256> expected_;
   TBytes pending_;  // the beginning of a message that continues in the next record
