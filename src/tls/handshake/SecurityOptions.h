@@ -13,6 +13,7 @@
 #include "foundation/Bytes.h"
 #include "pki/VlTLSCertificateChain.h"
 #include "tls/extensions/TLSHelloExtensions.h"
+#include "tls/handshake/TicketKeys.h"
 #include "tls/types/CipherSuites.h"
 #include "tls/types/NamedGroups.h"
 #include "tls/types/SSLSessionInfo.h"
@@ -65,7 +66,16 @@ struct TVlSecurityOptions {
   bool IsClientCertificateRequired = false;
   std::vector<TBytes> CANames;  // names in DER that a client's certificate may come from
   std::chrono::seconds NewSessionTicketLifetime{600};
-  int NewSessionTicketDistributedCount = 0;  // tickets after a handshake of TLS 1.3
+  int NewSessionTicketDistributedCount = 0;  // tickets after a handshake; below TLS 1.3 one will do
+  // Reads what the client sent and may add to the answers. False refuses the client.
+  std::function<bool(const TTLSHelloExtensions& received, TTLSHelloExtensions& answers)>
+      AfterClientHello;
+  // Tickets of the owner's own making; what is empty is done by the library.
+  std::function<void(const TVlSSLSessionInfo& session, TVlNewSessionTicket& ticket)>
+      OnCreateNewSessionTicket;
+  std::function<std::optional<TVlSSLSessionInfo>(TByteView ticket)> OnDecodeTicket;
+  std::function<TTicketKey()> OnGetTicketNameAndPassword;
+  std::function<std::optional<TTicketKey>(TByteView ticketName)> OnGetPasswordByTicketName;
 
   // The transport
   int Timeout = 0;  // seconds for each wait of a read or write; 0 without limit

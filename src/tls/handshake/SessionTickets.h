@@ -1,0 +1,33 @@
+// Tickets by which a server resumes sessions without keeping anything itself: the session, sealed
+// under a key that all servers of the process share and that changes once a day.
+//
+// The owner of a server may take any step over, by the events of its options.
+#pragma once
+
+#include <chrono>
+#include <optional>
+
+#include "foundation/Bytes.h"
+#include "tls/handshake/HandshakeProtocolService.h"
+#include "tls/handshake/SecurityOptions.h"
+
+namespace vornask {
+
+// What resumed sessions take for granted: they show no certificate again, on either side. A ticket
+// is good only where this is the same.
+struct TTicketScope {
+  TByteView ServerCertificate;  // in DER
+  bool IsClientCertificateRequired = false;
+};
+
+// Issues a ticket for the session, with its own nonce.
+TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, const TTicketScope& scope,
+                                           const TVlSecurityOptions& options,
+                                           std::chrono::sys_seconds now);
+
+// The session of a ticket; nothing when it isn't good any more or never was.
+std::optional<TVlSSLSessionInfo> DecodeTicket(TByteView ticket, const TTicketScope& scope,
+                                              const TVlSecurityOptions& options,
+                                              std::chrono::sys_seconds now);
+
+}  // namespace vornask
