@@ -1,49 +1,116 @@
-// TLS over a transport that it doesn't know; one reader and many writers.
+// TLS over a transport that it doesn't know: one session, from its handshake to its end.
+//
+// Any number of threads may write and one reads at a time. There is no thread of its own: whoever
+// waits for data reads the records, and when nobody does, a Write runs the handshake that it waits
+// for. The owner's functions are never called under a lock, but for `Send`, which is called under
+// the one that writers share.
 #pragma once
 
+#include <atomic>
+#include <condition_variable>
 #include <cstddef>
 #include <cstdint>
 #include <exception>
 #include <functional>
+#include <memory>
+#include <mutex>
 #include <span>
 
 #include "foundation/Bytes.h"
 #include "foundation/Deadline.h"
+#include "tls/buffers/VlReceiveBuffer.h"
 #include "tls/handshake/HandshakeLayer.h"
-#include "tls/types/VlSSLTypes.h"
 
 namespace vornask {
 
 struct TSecureTransport {
-  std::function<void(TByteView)>
-      Send;  // a whole flight, or up to 64 KB of records, from one buffer
-  std::function<std::size_t(std::span<std::uint8_t>, const TDeadline&)>
-      Receive;                  // 0: the peer is done
-  std::function<void()> Close;  // called once
+  std::function<void(TByteView)> Send;                // a whole flight, or up to 64 KB of records
+  std::function<bool(const TDeadline&)> WaitForData;  // false when time is up
+  std::function<std::size_t(std::span<std::uint8_t>)> Receive;  // what is there; 0 at the end
+  std::function<void()> Close;  // called once, from any thread; ends the others
 };
+
 class TSecureController {
  public:
-  // `createLayer` makes the client's or the server's layer; a test hands in one with fixed keys.
+  // `createLayer` makes the client's or the server's layer.
   TSecureController(const TVlSecurityOptions& options, TSecureTransport transport,
-                    THandshakeLayerFactory createLayer);
+                    const THandshakeLayerFactory& createLayer);
+  ~TSecureController();  // closes; no other thread may be inside
+
   void Start(const TDeadline& deadline);  // the handshake, unless AsyncStartTLS
-  std::size_t Read(std::span<std::uint8_t> target,
-                   const TDeadline& deadline);            // 0: closed by the peer
-  void Write(TByteView data, const TDeadline& deadline);  // after a running handshake
-  bool WaitForData(
-      const TDeadline& deadline);    // reads what comes; false when time is up, and at the end
-  std::size_t GetAvailable() const;  // decrypted bytes
-  bool ProcessReceived();  // one Receive and the whole records in it, for SetAsyncReceive; false at
-                           // the end
-  void Renegotiate();      // a key update in TLS 1.3
-  void Shutdown();         // close_notify
-  void Close(std::exception_ptr error =
-                 nullptr) noexcept;          // once, any thread; the next caller gets the error
+
+  // Waits for data; 0 once the peer has ended the session or it was closed here. A transport that
+  // ends without the peer's farewell is an error: somebody may have cut the data short.
+  std::size_t Read(std::span<std::uint8_t> target, const TDeadline& deadline);
+  void Write(TByteView data, const TDeadline& deadline);  // waits for a running handshake
+  // Reads what comes; false when time is up, and at the end.
+  bool WaitForData(const TDeadline& deadline);
+  std::size_t GetAvailable() const { return received_.DataLength(); }  // decrypted bytes
+  // What has arrived, for a transport that tells when something did. False at the end; an error is
+  // kept for the next Read or Write.
+  bool ProcessReceived();
+  void SetOnDataReceived(std::function<void()> event) {
+    received_.SetOnDataReceived(std::move(event));
+  }
+
+  void Renegotiate();  // a key update in TLS 1.3
+  void Shutdown();     // says farewell
+  // Ends whatever other threads do here. The next Read or Write throws the error, once.
+  void Close(std::exception_ptr error = nullptr) noexcept;
+  bool GetConnected() const { return !isClosed_; }
+
   TVlSSLSessionInfo GetSessionInfo() const;  // a copy: tickets go on arriving
-  // What was sent and received. AfterClientHello reads the one and may still add answers to the
-  // other.
-  TTLSHelloExtensions& GetClientHelloExtensions();
-  TTLSHelloExtensions& GetServerHelloExtensions();
+  // What was sent and received, once the handshake is over.
+  const TTLSHelloExtensions& GetClientHelloExtensions() const {
+    return options_.ClientHelloExtensions;
+  }
+  const TTLSHelloExtensions& GetServerHelloExtensions() const {
+    return options_.ServerHelloExtensions;
+  }
+
+ private:
+  class TReadingRole;
+
+  void CheckOptions() const;
+  void ThrowError();
+  void KeepError(std::exception_ptr error);
+  void Guard(const std::function<void()>& action);
+
+  void RunHandshake(const TDeadline& deadline);
+  bool ReadStep(const TDeadline& deadline);
+  void ReceiveRecords();
+  void ProcessRecord(const TReceivedRecord& record);
+  void ProcessData(TByteView text);
+  void ProcessAlert(TByteView text);
+  void CountIdleRecord();
+  void RenewKeys();
+  void StartRenegotiation();
+  void SaveSessionInfo();
+
+  bool TrySendData(TByteView data);
+  bool NeedsEmptyRecord() const;
+  void SendAlertRecord(TVlAlertDescription alert) noexcept;
+  void SayFarewell() noexcept;
+  void End(bool closesTransport) noexcept;
+
+  TVlSecurityOptions options_;
+  const TSecureTransport transport_;
+  TRecordLayer recordLayer_;
+  std::unique_ptr<THandshakeLayer> layer_;
+  TReceiveBuffer received_;
+
+  // Of the thread that reads
+  int idleRecords_ = 0;      // in a row, without data
+  bool isPeerGone_ = false;  // it sent an alert that ends the session
+  bool areKeysRequested_ = false;
+
+  std::atomic<bool> isClosed_ = false, isFarewellSent_ = false, isRenegotiationWanted_ = false;
+  mutable std::mutex lock_;  // guards what follows
+  std::condition_variable changed_;
+  bool isReading_ = false;
+  std::uint64_t steps_ = 0;  // how often somebody read
+  std::exception_ptr error_;
+  TVlSSLSessionInfo sessionInfo_;
 };
 
 }  // namespace vornask

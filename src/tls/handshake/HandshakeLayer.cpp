@@ -14,6 +14,8 @@ using enum TVlHandshakeType;
 // Longer than any honest certificate chain, and little enough to keep for somebody unknown.
 constexpr std::size_t kMaxMessageSize = 256 * 1024;
 
+constexpr int kMaxIgnoredRequests = 32;
+
 constexpr std::uint8_t kChangeCipherSpec = 1;
 
 void CheckMessageSize(TByteView begun) {
@@ -51,6 +53,15 @@ void THandshakeLayer::Expect(std::initializer_list<TVlHandshakeType> messages) {
   expected_.reset(WireCode(htNothing));
 }
 
+void THandshakeLayer::SetHandshaking(bool value) {
+  isRenegotiation_ = isRenegotiation_ || !value;
+  handshaking_ = value;
+}
+
+bool THandshakeLayer::IsDataAllowed() const {
+  return !handshaking_ || (isRenegotiation_ && expected_[WireCode(htServerHello)]);
+}
+
 void THandshakeLayer::ProcessHandshakeRecord(TByteView text) {
   if (text.empty()) RaiseInvalidMessage();
   // Whole messages are read where they lie, the others where they are joined.
@@ -74,7 +85,7 @@ void THandshakeLayer::ProcessMessage(THandshakeMessage& message) {
   const TVlHandshakeType type = message.HandshakeType;
   // RFC 5246, 7.4.1.1: ignored by a client that is negotiating already.
   if (type == htHelloRequest && !IsServer && handshaking_ &&
-      GetProtocol() != TVlSSLProtocol::spTls13)
+      GetProtocol() != TVlSSLProtocol::spTls13 && ++ignoredRequests_ <= kMaxIgnoredRequests)
     return message.Reader.ExpectEnd();
 
   if (!expected_[WireCode(type)])

@@ -39,6 +39,8 @@ class THandshakeLayer : public THandshakeState {
   void ProcessHandshakeRecord(TByteView text);
   void ProcessChangeCipherSpec(TByteView text);
   bool IsHandshaking() const { return handshaking_; }
+  // During a handshake only for a client that renegotiates, until the server has heard of it.
+  bool IsDataAllowed() const;
 
   // TLS 1.3: new keys for what we send, because the peer asked or to ask it for the same. Called
   // after a handshake, with the write lock held.
@@ -52,7 +54,7 @@ class THandshakeLayer : public THandshakeState {
   // record below TLS 1.3, and htNothing for none. A key update leaves the set as it is.
   void Expect(std::initializer_list<TVlHandshakeType> messages);
   // From the first hello on. False lets the waiting writers go, once the last keys are in force.
-  void SetHandshaking(bool value) { handshaking_ = value; }
+  void SetHandshaking(bool value);
 
   TVlSSLProtocol GetProtocol() const { return service_->GetProtocol(); }
   THandshakeProtocolService& GetService() { return *service_; }
@@ -99,6 +101,8 @@ class THandshakeLayer : public THandshakeState {
   std::bitset<256> expected_;
   TBytes pending_;  // the beginning of a message that continues in the next record
   bool remoteKeysChanged_ = false;
+  bool isRenegotiation_ = false;
+  int ignoredRequests_ = 0;
   std::atomic<bool> handshaking_ = true, keyUpdateRequested_ = false;
 };
 

@@ -1,0 +1,349 @@
+#include "tls/SecureController.h"
+
+#include <chrono>
+
+#include "foundation/Format.h"
+#include "net/QXVio.h"
+#include "tls/Alerts.h"
+
+namespace vornask {
+
+namespace {
+
+using enum TVlAlertDescription;
+using namespace std::chrono_literals;
+
+constexpr std::size_t kBlockSize = 16384;
+
+// Records that bring no data cost the peer little and us a lot.
+constexpr int kMaxIdleRecords = 32;
+
+// RFC 8446, 5.5: AES-GCM keys wear out. We ask for new ones in time and end before it happens.
+constexpr std::uint64_t kRecordsBeforeNewKeys = std::uint64_t{1} << 24;
+constexpr std::uint64_t kMaxRecords = 23'700'000;
+
+constexpr int kReadTimeoutCode = 503;
+
+}  // namespace
+
+// One thread at a time reads the transport and runs what the records say.
+class TSecureController::TReadingRole {
+ public:
+  explicit TReadingRole(TSecureController& owner) : owner_(owner) {
+    const std::lock_guard guard(owner.lock_);
+    isHeld_ = !std::exchange(owner.isReading_, true);
+  }
+  ~TReadingRole() {
+    if (!isHeld_) return;
+    const std::lock_guard guard(owner_.lock_);
+    owner_.isReading_ = false;
+    ++owner_.steps_;
+    owner_.changed_.notify_all();
+  }
+  TReadingRole(const TReadingRole&) = delete;
+  explicit operator bool() const { return isHeld_; }
+
+ private:
+  TSecureController& owner_;
+  bool isHeld_;
+};
+
+TSecureController::TSecureController(const TVlSecurityOptions& options, TSecureTransport transport,
+                                     const THandshakeLayerFactory& createLayer)
+    : options_(options),
+      transport_(std::move(transport)),
+      recordLayer_(transport_.Send),
+      layer_(createLayer(recordLayer_, options_)),
+      received_(kBlockSize) {}
+
+TSecureController::~TSecureController() { Close(); }
+
+void TSecureController::CheckOptions() const {
+  using enum TVlErrorCode;
+  if (options_.Protocols.IsEmpty()) throw EVlError(seNormalConnectionIsNotSupported);
+  if (options_.CipherSuites.empty()) throw EVlError(seInvalidCipherAlgorithm);
+  if (options_.IsServer && !options_.OnGetCertificateChain)
+    throw EVlError(seServerCertificateNotSpecified);
+}
+
+void TSecureController::ThrowError() {
+  std::exception_ptr error;
+  {
+    const std::lock_guard guard(lock_);
+    error = std::exchange(error_, nullptr);
+  }
+  if (error) std::rethrow_exception(error);
+}
+
+void TSecureController::Start(const TDeadline& deadline) {
+  CheckOptions();
+  if (options_.IsServer && options_.AsyncStartTLS) return;
+  Guard([&] {
+    layer_->StartHandshake();
+    recordLayer_.Flush();
+  });
+  RunHandshake(deadline);
+}
+
+void TSecureController::RunHandshake(const TDeadline& deadline) {
+  while (layer_->IsHandshaking()) {
+    if (isClosed_) throw EVlError(TVlErrorCode::seConnectionClosed);
+    if (!ReadStep(deadline)) throw EVlError(TVlErrorCode::seTimeoutSession);
+  }
+}
+
+std::size_t TSecureController::Read(std::span<std::uint8_t> target, const TDeadline& deadline) {
+  for (;;) {
+    if (const std::size_t count = received_.Read(target)) return count;
+    ThrowError();
+    if (isClosed_ || target.empty()) return received_.Read(target);
+    if (!ReadStep(deadline))
+      throw SocketException(Format("The reading timed out after %d milliseconds",
+                                   std::int64_t{options_.Timeout} * 1000),
+                            kReadTimeoutCode);
+  }
+}
+
+bool TSecureController::WaitForData(const TDeadline& deadline) {
+  while (received_.DataLength() == 0) {
+    if (isClosed_) return false;
+    try {
+      if (!ReadStep(deadline)) return false;
+    } catch (...) {
+      KeepError(std::current_exception());
+    }
+  }
+  return true;
+}
+
+bool TSecureController::ProcessReceived() {
+  try {
+    if (!isClosed_) ReadStep(TDeadline::After(0ms));
+  } catch (...) {
+    KeepError(std::current_exception());
+  }
+  return !isClosed_;
+}
+
+void TSecureController::KeepError(std::exception_ptr error) {
+  const std::lock_guard guard(lock_);
+  error_ = std::move(error);
+}
+
+void TSecureController::Write(TByteView data, const TDeadline& deadline) {
+  ThrowError();
+  for (;;) {
+    if (isClosed_) throw EVlError(TVlErrorCode::seConnectionClosed);
+    if (TrySendData(data)) return;
+    if (!ReadStep(deadline)) throw EVlError(TVlErrorCode::seTimeoutSession);
+  }
+}
+
+// False while a handshake runs. It can't begin before the lock is free again.
+bool TSecureController::TrySendData(TByteView data) {
+  bool isSent = false;
+  Guard([&] {
+    const std::scoped_lock lock(recordLayer_.GetWriteLock());
+    if (layer_->IsHandshaking()) return;
+    if (layer_->IsKeyUpdateRequested() || recordLayer_.GetSentRecords() > kRecordsBeforeNewKeys)
+      layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateNotRequested);
+    if (NeedsEmptyRecord()) recordLayer_.Queue(TVlContentType::ctApplicationData, {});
+    if (!data.empty()) recordLayer_.Queue(TVlContentType::ctApplicationData, data);
+    recordLayer_.Flush();
+    isSent = true;
+  });
+  return isSent;
+}
+
+// With CBC up to TLS 1.0 the IV of a record is known before. An empty one hides it.
+bool TSecureController::NeedsEmptyRecord() const {
+  return layer_->GetProtocol() <= TVlSSLProtocol::spTls1 &&
+         layer_->GetSuite().Mode == TCipherMode::cmCBC && !options_.DisableInsertEmptyFragment;
+}
+
+// What fails here ends the session. The caller learns why, the other threads only that.
+void TSecureController::Guard(const std::function<void()>& action) {
+  try {
+    action();
+  } catch (...) {
+    Close();
+    throw;
+  }
+}
+
+// Reads once, or waits until the thread that reads already has done so. False when time is up.
+bool TSecureController::ReadStep(const TDeadline& deadline) {
+  const TReadingRole role(*this);
+  if (!role) {
+    std::unique_lock guard(lock_);
+    return deadline.Wait(changed_, guard,
+                         [this, before = steps_] { return steps_ != before || !isReading_; });
+  }
+  bool isInTime = true;
+  Guard([&] {
+    isInTime = transport_.WaitForData(deadline);
+    if (isInTime) ReceiveRecords();
+  });
+  return isInTime;
+}
+
+void TSecureController::ReceiveRecords() {
+  const std::size_t count = transport_.Receive(recordLayer_.GetSpace());
+  if (count == 0) throw EVlError(TVlErrorCode::seConnectionClosed);
+  recordLayer_.AddReceived(count);
+  try {
+    while (!isClosed_) {
+      const auto record = recordLayer_.ReadRecord();
+      if (!record) break;
+      ProcessRecord(*record);
+    }
+    recordLayer_.Flush();
+    RenewKeys();
+    if (isRenegotiationWanted_.exchange(false)) StartRenegotiation();
+  } catch (const std::exception& error) {
+    if (!isPeerGone_) SendAlertRecord(GetAlertFor(error));
+    throw;
+  }
+}
+
+void TSecureController::ProcessRecord(const TReceivedRecord& record) {
+  switch (record.Type) {
+    case TVlContentType::ctApplicationData:
+      return ProcessData(record.Text);
+    case TVlContentType::ctHandshake:
+      if (!layer_->IsHandshaking()) CountIdleRecord();
+      layer_->ProcessHandshakeRecord(record.Text);
+      if (!layer_->IsHandshaking()) SaveSessionInfo();
+      return;
+    case TVlContentType::ctChangeCipherSpec:
+      CountIdleRecord();
+      return layer_->ProcessChangeCipherSpec(record.Text);
+    case TVlContentType::ctAlert:
+      return ProcessAlert(record.Text);
+    default:
+      SendAlert(adUnexpectedMessage, TVlErrorCode::seUnknownMessageType);
+  }
+}
+
+void TSecureController::ProcessData(TByteView text) {
+  if (!layer_->IsDataAllowed())
+    SendAlert(adUnexpectedMessage, TVlErrorCode::seErrorHandshakeProcedure);
+  if (text.empty()) return CountIdleRecord();
+  idleRecords_ = 0;
+  received_.Write(text);
+}
+
+void TSecureController::CountIdleRecord() {
+  if (++idleRecords_ > kMaxIdleRecords)
+    SendAlert(adUnexpectedMessage, TVlErrorCode::seUnexpectedPacketType);
+}
+
+void TSecureController::ProcessAlert(TByteView text) {
+  if (text.size() != 2) RaiseInvalidMessage();
+  const bool isFatal = text[0] == WireCode(TVlAlertLevel::alFatal);
+  const auto alert = static_cast<TVlAlertDescription>(text[1]);
+  if (alert == adCloseNotify) {
+    SayFarewell();
+    return End(!options_.DisableCloseSocketOnShutdownAlert);
+  }
+  // RFC 8446, 6: the level says nothing there. And who won't renegotiate leaves our hello without
+  // an answer.
+  const bool isLast =
+      isFatal || alert == adNoRenegotiation
+          ? isFatal || layer_->IsHandshaking()
+          : layer_->GetProtocol() == TVlSSLProtocol::spTls13 && alert != adUserCanceled;
+  if (!isLast) return CountIdleRecord();
+  isPeerGone_ = true;
+  throw EVlError::CreateFmt(TVlErrorCode::seFailureAlert, int{text[1]});
+}
+
+// The peer may ask for new keys, and ours to read with wear out too.
+void TSecureController::RenewKeys() {
+  if (layer_->IsHandshaking() || layer_->GetProtocol() != TVlSSLProtocol::spTls13) return;
+  const std::uint64_t records = recordLayer_.GetReceivedRecords();
+  if (records > kMaxRecords)
+    SendAlert(adUnexpectedMessage, TVlErrorCode::seErrorHandshakeProcedure);
+  if (records <= kRecordsBeforeNewKeys) areKeysRequested_ = false;
+  const bool isRequest = records > kRecordsBeforeNewKeys && !areKeysRequested_;
+  if (!isRequest && !layer_->IsKeyUpdateRequested()) return;
+  // A writer that is stuck answers before its next data: reading never waits for it.
+  const std::unique_lock lock(recordLayer_.GetWriteLock(), std::try_to_lock);
+  if (!lock) return;
+  areKeysRequested_ = areKeysRequested_ || isRequest;
+  layer_->SendKeyUpdate(isRequest ? TVlKeyUpdateRequest::kurUpdateRequested
+                                  : TVlKeyUpdateRequest::kurUpdateNotRequested);
+  recordLayer_.Flush();
+}
+
+void TSecureController::Renegotiate() {
+  if (isClosed_ || layer_->IsHandshaking()) throw EVlError(TVlErrorCode::seInvalidOperation);
+  if (layer_->GetProtocol() == TVlSSLProtocol::spTls13 || options_.IsServer)
+    return Guard([this] { StartRenegotiation(); });
+  // A client's handshake belongs to the thread that reads.
+  const TReadingRole role(*this);
+  if (role)
+    Guard([this] { StartRenegotiation(); });
+  else
+    isRenegotiationWanted_ = true;
+}
+
+void TSecureController::StartRenegotiation() {
+  const std::scoped_lock lock(recordLayer_.GetWriteLock());
+  if (layer_->IsHandshaking()) return;
+  if (layer_->GetProtocol() == TVlSSLProtocol::spTls13)
+    layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateRequested);
+  else
+    layer_->Renegotiate();
+  recordLayer_.Flush();
+}
+
+void TSecureController::Shutdown() {
+  ThrowError();
+  if (isClosed_) return;
+  if (layer_->IsHandshaking()) throw EVlError(TVlErrorCode::seInvalidOperation);
+  SayFarewell();
+}
+
+void TSecureController::SayFarewell() noexcept {
+  if (!isFarewellSent_.exchange(true)) SendAlertRecord(adCloseNotify);
+}
+
+// Without the lock within a second the alert is left out: a writer is stuck, because the peer
+// doesn't read.
+void TSecureController::SendAlertRecord(TVlAlertDescription alert) noexcept {
+  try {
+    const std::unique_lock lock(recordLayer_.GetWriteLock(), 1s);
+    if (!lock) return;
+    recordLayer_.Queue(TVlContentType::ctAlert,
+                       std::array{WireCode(GetAlertLevel(alert)), WireCode(alert)});
+    recordLayer_.Flush();
+  } catch (const std::exception&) {
+    // The transport is dead; why the session ends is known already.
+  }
+}
+
+void TSecureController::Close(std::exception_ptr error) noexcept {
+  {
+    const std::lock_guard guard(lock_);
+    if (!isClosed_) error_ = std::move(error);
+  }
+  End(true);
+}
+
+void TSecureController::End(bool closesTransport) noexcept {
+  if (isClosed_.exchange(true)) return;
+  received_.SetClosed();
+  if (closesTransport && transport_.Close) transport_.Close();
+}
+
+void TSecureController::SaveSessionInfo() {
+  const std::lock_guard guard(lock_);
+  sessionInfo_ = layer_->SessionInfo;
+}
+
+TVlSSLSessionInfo TSecureController::GetSessionInfo() const {
+  const std::lock_guard guard(lock_);
+  return sessionInfo_;
+}
+
+}  // namespace vornask
