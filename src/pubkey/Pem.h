@@ -1,4 +1,4 @@
-// For keys, certificates and revocation lists.
+// Base64 text between a BEGIN and an END line: keys, certificates and revocation lists.
 #pragma once
 
 #include <cstddef>
@@ -11,10 +11,17 @@
 namespace vornask {
 
 struct TPemBlock {
-  std::string_view Body;
-  std::size_t End;  // behind the footer
+  std::string_view Body;  // without the blanks around it, and not decoded yet
+  std::size_t End;        // in the text, behind the footer
 };
+
+// The first block with that label, wherever it stands. seUnexpectedEndStorageContent when its
+// footer is missing.
 std::optional<TPemBlock> ExtractPEMBlock(std::string_view text, std::string_view label);
 std::string WritePEMBlock(std::string_view label, TByteView der);
+
+// The text in lines of that width, each with a line feed. With continuation, a backslash is the
+// last character of all lines but one.
+std::string WriteLines(std::string_view text, std::size_t width, bool continuation = false);
 
 }  // namespace vornask

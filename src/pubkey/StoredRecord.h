@@ -1,4 +1,6 @@
-// The envelope of stored users and old keys: magic, Base64, digest, cipher.
+// The envelope in which a storage keeps what has no form of its own (users, and keys of old
+// versions): a magic word that says whether it is encrypted, then Base64 of the payload and its
+// SHA-1 digest.
 #pragma once
 
 #include <string_view>
@@ -9,8 +11,12 @@
 
 namespace vornask {
 
+bool IsStoredRecord(TByteView file);  // by its magic word
+
+// The payload. seWrongDataFormat when it isn't intact, which is also how a wrong password shows.
 TSecretBytes ReadStoredRecord(TByteView file, TVlSymmetricAlgorithm cipher,
                               std::string_view password);
+// Encrypted unless the password is empty.
 TBytes WriteStoredRecord(TByteView payload, TVlSymmetricAlgorithm cipher,
                          std::string_view password);
 
