@@ -1,4 +1,4 @@
-// A connected stream of bytes.
+// A connected stream of bytes, whatever carries it.
 #pragma once
 
 #include <cstddef>
@@ -10,7 +10,6 @@
 #include <string_view>
 
 #include "foundation/Bytes.h"
-#include "foundation/CancellationToken.h"
 #include "foundation/Deadline.h"
 #include "foundation/Exceptions.h"
 #include "foundation/TransportOptions.h"
@@ -18,22 +17,27 @@
 namespace vornask {
 
 enum class TIPVersion : std::uint8_t { ivIPv4, ivIPv6, ivIPBoth };
+
 class SocketException : public Exception {
  public:
   explicit SocketException(std::string_view message, int errorCode = 0)
       : Exception(message), ErrorCode(errorCode) {}
-  int ErrorCode;
+  int ErrorCode;  // the operating system's; 0 when it had no part in it
 };
+
+// One thread may read while another writes. Close and the questions are for every thread.
 class TQXVio {
  public:
-  virtual ~TQXVio() = default;    // closes and joins its thread
-  std::function<void()> OnClose;  // called once
-  virtual std::size_t ReadNoWait(
-      std::span<std::uint8_t> target) = 0;  // one receive; 0: the peer is done
-  virtual void Write(TByteView data) = 0;   // all of it
+  virtual ~TQXVio() = default;    // closes and joins its thread; not from one of its own calls
+  std::function<void()> OnClose;  // called once, by the thread that closes an open connection
+
+  // One receive, which waits for the first byte; 0: the peer is done.
+  virtual std::size_t ReadNoWait(std::span<std::uint8_t> target) = 0;
+  virtual void Write(TByteView data) = 0;  // all of it
+  // Whether there is something to read, or the end.
   virtual bool WaitForData(const TDeadline& deadline) = 0;
-  virtual void SetTimeout(
-      int seconds) = 0;  // for each wait of ReadNoWait and Write; also while open
+  // For each wait of ReadNoWait and Write, 0 for no limit; also while open.
+  virtual void SetTimeout(int seconds) = 0;
   virtual bool GetConnected() const = 0;
   // From any thread; ends a read, a write and a connect that wait, by shutting the socket down. The
   // descriptor is given back only when no operation uses it: the host opens files all the time, and
@@ -42,17 +46,12 @@ class TQXVio {
   // Calls the handler on a thread of its own, once at the start (layers above may hold bytes that
   // came early), then whenever there is something to read (or the end), until it answers false.
   // Readiness instead of a buffer armed in advance: nothing can be freed under a running read.
+  // Another handler takes the place of the first one, none ends the thread: when this returns, the
+  // first one neither runs nor will, unless it is itself the caller.
   virtual void SetAsyncReceive(std::function<bool()> onReadable) = 0;
 };
-class TQXVioTcp : public TQXVio {  // proxies, options, addresses; every socket is close-on-exec
- public:
-  TQXVioTcp(const TProxyOptions& proxy, std::string userAgent, std::string host, int port,
-            TIPVersion version);
-  void Connect(const TDeadline& deadline, TVlCancellationToken* token = nullptr);
-  bool TryBind();
-  void Listen(int backlog);
-  std::unique_ptr<TQXVioTcp> Accept();
-};
+
+// Makes the transport of an HTTP tunnel.
 using TVioFactory =
     std::function<std::unique_ptr<TQXVio>(const THttpOptions&, std::string host, int port)>;
 

@@ -1,0 +1,35 @@
+// The thread that tells a connection's owner when there is something to read.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include "net/Socket.h"
+
+namespace vornask {
+
+class TAsyncReceiver {
+ public:
+  ~TAsyncReceiver() { Set(nullptr, nullptr); }
+
+  // As TQXVio::SetAsyncReceive describes it.
+  void Set(std::shared_ptr<const TSocket> socket, std::function<bool()> onReadable);
+
+ private:
+  void Run(const TSocket& socket);
+  std::function<bool()> TakeNext();
+
+  std::mutex settingLock_;  // held by who starts and ends the thread, never by the thread itself
+  std::thread thread_;
+  std::unique_ptr<TSocket> wake_;  // readable once the thread shall end
+  std::atomic<std::thread::id> runner_;
+  std::atomic<bool> ended_ = false;
+
+  std::mutex lock_;
+  std::function<bool()> next_;  // the handler that the thread hasn't taken yet
+};
+
+}  // namespace vornask

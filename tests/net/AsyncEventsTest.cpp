@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "LocalPeers.h"
+#include "net/AsyncEvents.h"
+#include "net/VlThread.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+using enum TVlEventCallMode;
+
+TEST(AsyncEvents, RunInTheirOrderOnAThreadOfTheirOwn) {
+  const auto events = TAsyncEvents::Shared();
+  EXPECT_EQ(TAsyncEvents::Shared(), events);
+  std::vector<int> order;
+  std::promise<std::thread::id> thread;
+  events->Notify(ecAsynchronous, nullptr, [&] { order.push_back(1); });
+  events->Notify(ecAsynchronous, nullptr, [] { throw std::runtime_error("lost"); });
+  events->Notify(ecAsynchronous, nullptr, [&] {
+    order.push_back(2);
+    thread.set_value(std::this_thread::get_id());
+  });
+  EXPECT_NE(thread.get_future().get(), std::this_thread::get_id());
+  EXPECT_EQ(order, (std::vector<int>{1, 2}));
+  bool called = false;
+  events->Notify(ecDirectly, nullptr, [&] { called = true; });
+  EXPECT_TRUE(called);
+}
+
+TEST(AsyncEvents, AfterCancelNothingOfTheirOwnerRuns) {
+  const auto events = TAsyncEvents::Shared();
+  std::promise<void> entered, others;
+  std::atomic<int> calls = 0;
+  const int owner = 0, other = 0;
+  events->Notify(ecAsynchronous, &owner, [&] {
+    entered.set_value();
+    std::this_thread::sleep_for(20ms);
+    events->Cancel(&owner);  // from the event itself it doesn't wait
+    ++calls;
+  });
+  events->Notify(ecAsynchronous, &owner, [&] { ++calls; });
+  events->Notify(ecAsynchronous, &other, [&] { others.set_value(); });
+  entered.get_future().get();
+  events->Cancel(&owner);
+  EXPECT_EQ(calls, 1);
+  others.get_future().get();
+}
+
+TEST(AsyncEvents, TheLastHolderEndsTheThreadEvenWhenItIsAnEvent) {
+  const long threads = CountThreads();
+  TAsyncEvents::Shared();
+  EXPECT_EQ(CountThreads(), threads);
+
+  std::promise<void> gone;
+  auto events = TAsyncEvents::Shared();
+  TAsyncEvents* const queue = events.get();
+  std::promise<std::shared_ptr<TAsyncEvents>> last;
+  queue->Notify(ecAsynchronous, nullptr, [&] {
+    last.get_future().get().reset();
+    gone.set_value();
+  });
+  last.set_value(std::move(events));
+  gone.get_future().get();
+  while (CountThreads() != threads) std::this_thread::yield();
+}
+
+TEST(IntervalThread, WorksAtTheTimesThatItSetsAndWhenItIsWoken) {
+  std::atomic<int> calls = 0;
+  TIntervalThread thread([&] { return ++calls < 3 ? TDeadline::After(1ms) : TDeadline::Never(); });
+  while (calls < 3) std::this_thread::yield();
+  thread.Wake();
+  while (calls < 4) std::this_thread::yield();
+}
+
+}  // namespace
+}  // namespace vornask

@@ -1,0 +1,62 @@
+// Peers on the loopback interface.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <string>
+
+#include "net/VlTCPServer.h"
+
+namespace vornask {
+
+inline void Send(TQXVio& vio, std::string_view text) { vio.Write(AsBytes(text)); }
+
+// So many bytes, fewer only when the connection ends before.
+inline std::string Receive(TQXVio& vio, std::size_t count) {
+  std::string text(count, '\0');
+  std::size_t received = 0;
+  while (received < count) {
+    const std::size_t more =
+        vio.ReadNoWait({reinterpret_cast<std::uint8_t*>(text.data()) + received, count - received});
+    if (more == 0) break;
+    received += more;
+  }
+  text.resize(received);
+  return text;
+}
+
+// Answers with what it gets.
+class TEchoServer {
+ public:
+  TEchoServer() {
+    server_.OnProcessConnection = [](TQXVioTcp& vio) {
+      for (std::string text; !(text = Receive(vio, 1)).empty();) Send(vio, text);
+    };
+    server_.Open({.BindAddress = "127.0.0.1"});
+  }
+  int GetPort() const { return server_.GetPort(); }
+
+ private:
+  TVlCustomTCPServer server_;
+};
+
+inline long CountEntries(const char* folder) {
+  return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+inline long CountThreads() { return CountEntries("/proc/self/task"); }
+inline long CountDescriptors() { return CountEntries("/proc/self/fd"); }
+
+// The message of the exception that the call throws.
+template <class Error, class Call>
+std::string MessageOf(Call call) {
+  try {
+    call();
+  } catch (const Error& error) {
+    return error.what();
+  }
+  ADD_FAILURE() << "nothing was thrown";
+  return {};
+}
+
+}  // namespace vornask

@@ -1,0 +1,247 @@
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <future>
+
+#include "LocalPeers.h"
+#include "foundation/OperationExceptions.h"
+#include "net/QXVioTcp.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+
+std::unique_ptr<TQXVioTcp> Connected(int port) {
+  auto vio = std::make_unique<TQXVioTcp>("127.0.0.1", port, TIPVersion::ivIPv4);
+  vio->Connect(TDeadline::After(10s));
+  return vio;
+}
+
+// Accepts nothing, and so many wait already that it doesn't answer to further ones.
+class TSilentServer {
+ public:
+  TSilentServer() : listener_("127.0.0.1", 0, TIPVersion::ivIPv4) {
+    listener_.Bind();
+    listener_.Listen(0);
+    waiting_ = Connected(GetPort());
+  }
+  int GetPort() const { return listener_.GetLocalPort(); }
+
+ private:
+  TQXVioTcp listener_;
+  std::unique_ptr<TQXVioTcp> waiting_;
+};
+
+TEST(QXVioTcp, ConnectsToWhicheverAddressOfANameAnswers) {
+  TEchoServer server;  // on 127.0.0.1 only
+  TQXVioTcp vio("localhost", server.GetPort(), TIPVersion::ivIPBoth);
+  vio.SetBindAddress("127.0.0.2");
+  vio.Connect(TDeadline::After(10s));
+  Send(vio, "hello");
+  EXPECT_EQ(Receive(vio, 5), "hello");
+  EXPECT_EQ(vio.GetRemoteAddress(), "127.0.0.1");
+  EXPECT_EQ(vio.GetRemotePort(), server.GetPort());
+  EXPECT_EQ(vio.GetLocalAddress(), "127.0.0.2");
+  EXPECT_EQ(MessageOf<SocketException>([&] { vio.SetPort(1); }),
+            "Cannot change port for the active connection");
+}
+
+TEST(QXVioTcp, SaysWhyItCantConnect) {
+  int port = 0;
+  {
+    TQXVioTcp taken("127.0.0.1", 0, TIPVersion::ivIPv4);
+    taken.Bind();
+    port = taken.GetLocalPort();  // bound, but nobody listens
+    TQXVioTcp vio("127.0.0.1", port, TIPVersion::ivIPv4);
+    EXPECT_EQ(MessageOf<SocketException>([&] { vio.Connect(TDeadline::Never()); }),
+              "Error on opening the connection:\r\nConnection refused.\r\n"
+              "Socket Error Code: 111($6F)");
+    EXPECT_FALSE(vio.GetConnected());
+  }
+  TQXVioTcp nowhere("no-such-host.invalid", port, TIPVersion::ivIPBoth);
+  EXPECT_THROW(nowhere.Connect(TDeadline::After(10s)), SocketException);
+}
+
+TEST(QXVioTcp, ATimeOutEndsConnectingAndReading) {
+  TSilentServer silent;
+  TQXVioTcp vio("127.0.0.1", silent.GetPort(), TIPVersion::ivIPv4);
+  EXPECT_EQ(MessageOf<SocketException>([&] { vio.Connect(TDeadline::After(20ms)); }),
+            "Error on opening the connection:\r\nConnection timed out.\r\n"
+            "Socket Error Code: 110($6E)");
+
+  TEchoServer server;
+  const auto reader = Connected(server.GetPort());
+  EXPECT_FALSE(reader->WaitForData(TDeadline::After(1ms)));
+  reader->SetTimeout(1);
+  EXPECT_EQ(MessageOf<SocketException>([&] { Receive(*reader, 1); }),
+            "Error on data reading from the connection:\r\nConnection timed out.\r\n"
+            "Socket Error Code: 110($6E)");
+  Send(*reader, "a");
+  EXPECT_EQ(Receive(*reader, 1), "a");
+}
+
+TEST(QXVioTcp, CancellingEndsConnecting) {
+  TSilentServer silent;
+  for (const auto delay : {0ms, 10ms}) {
+    TQXVioTcp vio("127.0.0.1", silent.GetPort(), TIPVersion::ivIPv4);
+    TVlCancellationToken token;
+    const auto canceller = std::async(std::launch::async, [&] {
+      std::this_thread::sleep_for(delay);
+      token.Cancel();
+    });
+    EXPECT_THROW(vio.Connect(TDeadline::Never(), &token), OperationCanceledException);
+  }
+}
+
+TEST(QXVioTcp, CloseEndsWhateverAnotherThreadWaitsFor) {
+  TSilentServer silent;
+  TEchoServer server;
+  TQXVioTcp connecting("127.0.0.1", silent.GetPort(), TIPVersion::ivIPv4);
+  TQXVioTcp listening("127.0.0.1", 0, TIPVersion::ivIPv4);
+  listening.Bind();
+  listening.Listen(1);
+  const auto reading = Connected(server.GetPort());
+  const auto waiting = Connected(server.GetPort());
+  const auto writing = Connected(silent.GetPort() == 0 ? 0 : server.GetPort());
+
+  const std::pair<TQXVioTcp*, std::function<void()>> operations[] = {
+      {&connecting, [&] { connecting.Connect(TDeadline::Never()); }},
+      {&listening, [&] { listening.Accept(); }},
+      {reading.get(), [&] { Receive(*reading, 1); }},
+      {waiting.get(), [&] { waiting->WaitForData(TDeadline::Never()); }},
+      {writing.get(),
+       [&] {  // nobody reads the echo, so that at last nothing more fits
+         for (const std::string block(100'000, 'x');;) Send(*writing, block);
+       }},
+  };
+  for (const auto& [vio, operation] : operations) {
+    auto result = std::async(std::launch::async, operation);
+    EXPECT_EQ(result.wait_for(50ms), std::future_status::timeout);
+    vio->Close();
+    ASSERT_EQ(result.wait_for(10s), std::future_status::ready);
+    try {
+      result.get();
+    } catch (const SocketException&) {  // or it ended as if the peer had closed
+    }
+    EXPECT_FALSE(vio->GetConnected());
+  }
+}
+
+TEST(QXVioTcp, ClosesOnceAndStaysClosed) {
+  TEchoServer server;
+  const auto vio = Connected(server.GetPort());
+  int closed = 0;
+  vio->OnClose = [&] {
+    ++closed;
+    vio->Close();
+  };
+  vio->Close();
+  vio->Close();
+  EXPECT_EQ(closed, 1);
+  EXPECT_EQ(MessageOf<SocketException>([&] { Receive(*vio, 1); }), "Socket not connected");
+  EXPECT_EQ(MessageOf<SocketException>([&] { Send(*vio, "a"); }),
+            "Error on data writing to the connection: Invalid socket");
+  EXPECT_THROW(vio->Connect(TDeadline::Never()), SocketException);
+  EXPECT_EQ(vio->GetLocalAddress(), "");
+}
+
+TEST(QXVioTcp, WritingToAPeerThatIsGoneIsAnErrorAndNoSignal) {
+  TVlCustomTCPServer server;
+  server.OnProcessConnection = [](TQXVioTcp&) {};
+  server.Open({.BindAddress = "127.0.0.1"});
+  const auto vio = Connected(server.GetPort());
+  EXPECT_EQ(Receive(*vio, 1), "");
+  EXPECT_THROW(while (true) Send(*vio, "a"), SocketException);
+}
+
+TEST(QXVioTcp, TriesAnotherPortWhenOneIsTaken) {
+  TEchoServer server;
+  TQXVioTcp listener("127.0.0.1", server.GetPort(), TIPVersion::ivIPv4);
+  EXPECT_FALSE(listener.TryBind());
+  EXPECT_THROW(listener.Listen(1), SocketException);
+  listener.SetPort(0);
+  EXPECT_TRUE(listener.TryBind());
+  listener.Listen(1);
+  const auto client = Connected(listener.GetLocalPort());
+  EXPECT_TRUE(listener.WaitForData(TDeadline::After(10s)));
+  const auto accepted = listener.Accept();
+  Send(*client, "a");
+  EXPECT_EQ(Receive(*accepted, 1), "a");
+  EXPECT_EQ(accepted->GetRemotePort(), client->GetLocalPort());
+}
+
+TEST(QXVioTcp, OtherProgramsInheritNoneOfItsDescriptors) {
+  const auto inherited = [] {
+    std::unique_ptr<FILE, int (*)(FILE*)> list(::popen("ls /proc/self/fd | wc -l", "r"), ::pclose);
+    int count = 0;
+    EXPECT_EQ(std::fscanf(list.get(), "%d", &count), 1);
+    return count;
+  };
+  const int before = inherited();
+  TEchoServer server;
+  const auto vio = Connected(server.GetPort());
+  Send(*vio, "a");
+  Receive(*vio, 1);  // accepted by now
+  vio->SetAsyncReceive([] { return true; });
+  EXPECT_EQ(inherited(), before);
+}
+
+TEST(QXVioTcp, TellsWhenThereIsSomethingToRead) {
+  TEchoServer server;
+  const auto vio = Connected(server.GetPort());
+  std::promise<std::string> received;
+  bool isFirst = true;
+  std::string text;
+  vio->SetAsyncReceive([&] {
+    if (std::exchange(isFirst, false)) return true;  // the call at the start
+    const std::string more = Receive(*vio, 1);
+    text += more;
+    if (more.empty()) received.set_value(text);
+    return !more.empty();
+  });
+  Send(*vio, "abc");
+  vio->ShutdownSocket(SHUT_WR);
+  EXPECT_EQ(received.get_future().get(), "abc");
+}
+
+TEST(QXVioTcp, AnotherReceiverTakesThePlaceOfTheFirst) {
+  TEchoServer server;
+  const auto vio = Connected(server.GetPort());
+  std::promise<void> replaced;
+  vio->SetAsyncReceive([&] {
+    vio->SetAsyncReceive([&] {
+      replaced.set_value();
+      return false;
+    });
+    return false;
+  });
+  replaced.get_future().get();
+
+  std::atomic<int> calls = 0;
+  vio->SetAsyncReceive([&] {
+    ++calls;
+    return true;
+  });
+  while (calls == 0) std::this_thread::yield();
+  vio->SetAsyncReceive(nullptr);
+  Send(*vio, "a");
+  EXPECT_EQ(Receive(*vio, 1), "a");
+  EXPECT_EQ(calls, 1);
+}
+
+TEST(QXVioTcp, LeavesNoThreadAndNoDescriptorBehind) {
+  const long threads = CountThreads(), descriptors = CountDescriptors();
+  {
+    TEchoServer server;
+    const auto vio = Connected(server.GetPort());
+    vio->SetAsyncReceive([] { return true; });
+    const auto silent = Connected(server.GetPort());
+  }
+  EXPECT_EQ(CountThreads(), threads);
+  EXPECT_EQ(CountDescriptors(), descriptors);
+}
+
+}  // namespace
+}  // namespace vornask

@@ -1,0 +1,70 @@
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "LocalPeers.h"
+#include "foundation/VlErrors.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+
+class TCPServer : public testing::Test {
+ protected:
+  std::unique_ptr<TQXVioTcp> Connect() {
+    auto vio = std::make_unique<TQXVioTcp>("127.0.0.1", server_.GetPort(), TIPVersion::ivIPv4);
+    vio->Connect(TDeadline::After(10s));
+    return vio;
+  }
+  TVlCustomTCPServer server_;
+};
+
+TEST_F(TCPServer, ServesSeveralAtATimeButNotMoreThanItMay) {
+  server_.OnProcessConnection = [](TQXVioTcp& vio) { Send(vio, Receive(vio, 1)); };
+  server_.Open({.BindAddress = "127.0.0.1", .MaxConnections = 2});
+  const auto first = Connect(), second = Connect(), third = Connect();
+  for (const auto& vio : {&third, &second}) Send(**vio, "a");
+  EXPECT_EQ(Receive(*second, 1), "a");  // while the first one still says nothing
+  EXPECT_EQ(Receive(*third, 1), "a");
+  EXPECT_THROW(server_.CheckInactive(), EVlError);
+}
+
+TEST_F(TCPServer, ReportsWhatAConnectionThrowsAndGoesOn) {
+  std::promise<std::exception_ptr> error;
+  server_.OnProcessConnection = [](TQXVioTcp& vio) {
+    if (Receive(vio, 1) == "x") throw Exception("broken");
+    Send(vio, "fine");
+  };
+  server_.OnError = [&](const std::exception_ptr& each) { error.set_value(each); };
+  server_.Open({.BindAddress = "127.0.0.1"});
+  Send(*Connect(), "x");
+  EXPECT_EQ(MessageOf<Exception>([&] { std::rethrow_exception(error.get_future().get()); }),
+            "broken");
+  const auto vio = Connect();
+  Send(*vio, "a");
+  EXPECT_EQ(Receive(*vio, 4), "fine");
+}
+
+TEST_F(TCPServer, ClosesFromOneOfItsConnectionsAndOpensAgain) {
+  const long threads = CountThreads();
+  for (int round = 0; round < 3; ++round) {
+    std::promise<void> closed;
+    server_.OnProcessConnection = [&](TQXVioTcp& vio) {
+      if (Receive(vio, 1).empty()) return;
+      server_.Close();
+      closed.set_value();
+    };
+    server_.Open({.BindAddress = "127.0.0.1"});
+    const auto silent = Connect(), speaking = Connect();
+    Send(*speaking, "a");
+    closed.get_future().get();
+    EXPECT_FALSE(server_.GetActive());
+    EXPECT_THROW(Connect(), SocketException);
+  }
+  server_.Close();
+  EXPECT_EQ(CountThreads(), threads);
+}
+
+}  // namespace
+}  // namespace vornask
