@@ -2,12 +2,20 @@
 #pragma once
 
 #include "crypto/Algorithms.h"
+#include "foundation/Bytes.h"
 
 namespace vornask {
 
-struct TVlOAEPParams {  // the label is always empty
+// Both are read from and written as the DER parameters of an AlgorithmIdentifier (RFC 4055).
+// Reading throws EVlError: seInvalidInputArgs without bytes, seWrongDataFormat, seUnknownMGFId for
+// another mask generation than MGF1, seUnknownHashAlgorithm.
+struct TVlOAEPParams {  // the label is always empty, one that was read is passed over
   TVlHashAlgorithm HashAlgorithm = TVlHashAlgorithm::haSHA1;
   TVlHashAlgorithm MaskGenHashAlgorithm = TVlHashAlgorithm::haSHA1;
+
+  static TVlOAEPParams Decode(TByteView der);
+  TBytes Encode() const;
+  bool operator==(const TVlOAEPParams&) const = default;
 };
 
 struct TVlPSSParams {
@@ -15,6 +23,10 @@ struct TVlPSSParams {
   TVlHashAlgorithm MaskGenHashAlgorithm = TVlHashAlgorithm::haSHA1;
   int SaltLength = 20;
   int TrailerField = 0;  // as it was read, and is written again; 0: absent
+
+  static TVlPSSParams Decode(TByteView der);
+  TBytes Encode() const;
+  bool operator==(const TVlPSSParams&) const = default;
 };
 
 struct TSignatureParams {
