@@ -2,18 +2,25 @@
 
 #include <openssl/bio.h>
 #include <openssl/decoder.h>
+#include <openssl/encoder.h>
 #include <openssl/evp.h>
+#include <openssl/pkcs12.h>
+#include <openssl/x509.h>
 
 #include <algorithm>
 #include <memory>
+#include <string>
 
+#include "crypto/CipherFactory.h"
 #include "crypto/LibCrypto.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/LibCryptoErrors.h"
+#include "pubkey/Pem.h"
 
 namespace vornask {
 namespace {
 
+constexpr int kIterations = 100000;
 constexpr std::size_t kLargestFile = 1 << 20;
 
 struct TPassword {
@@ -25,7 +32,7 @@ int GivePassword(char* target, std::size_t capacity, std::size_t* size, const OS
                  void* argument) {
   auto& password = *static_cast<TPassword*>(argument);
   password.WasAsked = true;
-  if (password.Text.empty() || password.Text.size() > capacity) return 0;
+  if (password.Text.size() > capacity) return 0;
   *size = password.Text.copy(target, capacity);
   return 1;
 }
@@ -60,6 +67,27 @@ evp_pkey_st* Decode(TByteView file, const TContent& content, TPassword& password
   return key;
 }
 
+bool HasSpecificForm(const TVlKey& key, bool publicOnly) {
+  if (key.GetIsPSSOnly()) return false;  // the form would lose that
+  if (publicOnly) return key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaRSA;
+  return key.GetECName() != TVlECName::x25519 && key.GetECName() != TVlECName::ed25519;
+}
+
+TSecretBytes Encode(const TVlKey& key, bool publicOnly, const char* format, const char* structure) {
+  const TLibCryptoErrors errors;
+  if (!publicOnly && !key.GetIsPrivate()) throw EVlError(TVlErrorCode::seKeyNotPrivate);
+  const std::unique_ptr<OSSL_ENCODER_CTX, TFreedBy<OSSL_ENCODER_CTX_free>> encoder(
+      OSSL_ENCODER_CTX_new_for_pkey(key.GetHandle(),
+                                    publicOnly ? EVP_PKEY_PUBLIC_KEY : EVP_PKEY_KEYPAIR, format,
+                                    structure, nullptr));
+  std::uint8_t* data = nullptr;
+  std::size_t size = 0;
+  CheckLibCrypto(encoder != nullptr && OSSL_ENCODER_to_data(encoder.get(), &data, &size) == 1);
+  const TSecretBytes file(data, data + size);
+  OPENSSL_clear_free(data, size);
+  return file;
+}
+
 }  // namespace
 
 TVlKey ReadKeyFile(TByteView file, std::string_view password) {
@@ -71,6 +99,45 @@ TVlKey ReadKeyFile(TByteView file, std::string_view password) {
   if (!given.WasAsked) throw EVlError(TVlErrorCode::seWrongDataFormat);
   throw EVlError(password.empty() ? TVlErrorCode::sePasswordNotSpecified
                                   : TVlErrorCode::seBadKeyData);
+}
+
+TSecretBytes WriteKeyFile(const TVlKey& key, bool publicOnly, TKeyStructure structure) {
+  const char* general = publicOnly ? "SubjectPublicKeyInfo" : "PrivateKeyInfo";
+  const bool hasSpecific = structure == TKeyStructure::Specific && HasSpecificForm(key, publicOnly);
+  return Encode(key, publicOnly, "PEM", hasSpecific ? "type-specific" : general);
+}
+
+TSecretBytes WritePKCS8PrivateKey(const TVlKey& key) {
+  return Encode(key, false, "DER", "PrivateKeyInfo");
+}
+
+TSecretBytes WriteEncryptedKeyFile(const TVlKey& key, std::string_view password,
+                                   TVlSymmetricAlgorithm cipher) {
+  const TLibCryptoErrors errors;
+  if (!key.GetIsPrivate()) throw EVlError(TVlErrorCode::seKeyNotPrivate);
+  const std::string oid(CipherFactory::SymmetricAlgorithmToOid(cipher));
+  const std::unique_ptr<EVP_CIPHER, TFreedBy<EVP_CIPHER_free>> fetched(
+      EVP_CIPHER_fetch(LibCryptoContext(), oid.c_str(), nullptr));
+  const std::unique_ptr<PKCS8_PRIV_KEY_INFO, TFreedBy<PKCS8_PRIV_KEY_INFO_free>> content(
+      EVP_PKEY2PKCS8(key.GetHandle()));
+  CheckLibCrypto(fetched != nullptr && content != nullptr);
+
+  // HMAC with SHA-1 is the default of the format. Another would have to be named in a field that
+  // older readers of the same storage pass over.
+  std::unique_ptr<X509_ALGOR, TFreedBy<X509_ALGOR_free>> algorithm(PKCS5_pbe2_set_iv_ex(
+      fetched.get(), kIterations, nullptr, 0, nullptr, NID_hmacWithSHA1, LibCryptoContext()));
+  CheckLibCrypto(algorithm != nullptr);
+  const std::unique_ptr<X509_SIG, TFreedBy<X509_SIG_free>> encrypted(
+      PKCS8_set0_pbe_ex(password.data(), static_cast<int>(password.size()), content.get(),
+                        algorithm.get(), LibCryptoContext(), nullptr));
+  CheckLibCrypto(encrypted != nullptr);
+  algorithm.release();  // now part of the result
+
+  TBytes der(static_cast<std::size_t>(i2d_X509_SIG(encrypted.get(), nullptr)));
+  std::uint8_t* target = der.data();
+  i2d_X509_SIG(encrypted.get(), &target);
+  const std::string text = WritePEMBlock("ENCRYPTED PRIVATE KEY", der);
+  return {text.begin(), text.end()};
 }
 
 }  // namespace vornask

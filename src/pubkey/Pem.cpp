@@ -43,4 +43,16 @@ std::string WriteLines(std::string_view text, std::size_t width, bool continuati
   return lines;
 }
 
+void AppendText(TSecretBytes& file, std::string_view text) {
+  file.insert(file.end(), text.begin(), text.end());
+}
+
+void AppendBase64Lines(TSecretBytes& file, TByteView bytes, std::size_t width) {
+  std::string text = TBase64::Encode(bytes);
+  std::string lines = WriteLines(text, width);
+  AppendText(file, lines);
+  CleanseMemory(text.data(), text.size());
+  CleanseMemory(lines.data(), lines.size());
+}
+
 }  // namespace vornask

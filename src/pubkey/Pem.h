@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "crypto/Secret.h"
 #include "foundation/Bytes.h"
 
 namespace vornask {
@@ -23,5 +24,9 @@ std::string WritePEMBlock(std::string_view label, TByteView der);
 // The text in lines of that width, each with a line feed. With continuation, a backslash is the
 // last character of all lines but one.
 std::string WriteLines(std::string_view text, std::size_t width, bool continuation = false);
+
+// For files with private keys, which leave no other trace in memory.
+void AppendText(TSecretBytes& file, std::string_view text);
+void AppendBase64Lines(TSecretBytes& file, TByteView bytes, std::size_t width);
 
 }  // namespace vornask

@@ -12,10 +12,12 @@
 #include "foundation/VlErrors.h"
 #include "pubkey/ECNames.h"
 #include "pubkey/KeyEncryption.h"
-#include "pubkey/KeyFile.h"
+#include "pubkey/KeyFormats.h"
 #include "pubkey/KeyNumbers.h"
 #include "pubkey/KeySignature.h"
 #include "pubkey/LibCryptoErrors.h"
+#include "pubkey/SSH2KeyFile.h"
+#include "pubkey/SSHKeyBlob.h"
 
 namespace vornask {
 namespace {
@@ -83,8 +85,34 @@ TVlKey TVlKey::ImportPublicKeyInfo(TByteView der) {
   return key;
 }
 
-TVlKey TVlKey::ImportFrom(TByteView file, std::string_view password) {
-  return ReadKeyFile(file, password);
+TVlKey TVlKey::ImportFrom(TByteView file, std::string_view password,
+                          TVlSymmetricAlgorithm recordCipher) {
+  return ReadKeyOfAnyFormat(file, password, recordCipher);
+}
+
+TSecretBytes TVlKey::ExportTo(TVlKeyFormat format, bool publicOnly, std::string_view password,
+                              TVlSymmetricAlgorithm cipher, std::string_view comment) const {
+  return publicOnly ? WritePublicKey(*this, format, comment)
+                    : WritePrivateKey(*this, format, password, cipher, comment);
+}
+
+TVlKey TVlKey::ImportSSHPublicKeyBlob(TByteView blob) {
+  TSSHDataReader reader(blob);
+  return ReadSSHPublicKey(reader);
+}
+
+TBytes TVlKey::ExportSSHPublicKeyBlob() const {
+  TSSHDataStream blob;
+  WriteSSHPublicKey(blob, *this);
+  return blob.ToBytes();
+}
+
+TVlKey TVlKey::ReadSSH2EncryptedPrivateKey(TByteView blob, std::string_view passphrase) {
+  return ReadSSH2PrivateKeyBlob(blob, passphrase);
+}
+
+TSecretBytes TVlKey::WriteSSH2EncryptedPrivateKey(std::string_view passphrase) const {
+  return WriteSSH2PrivateKeyBlob(*this, passphrase);
 }
 
 TVlKey TVlKey::ImportECPublicKey(TVlECName curve, TByteView point) {

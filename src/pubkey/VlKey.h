@@ -17,6 +17,15 @@ struct evp_pkey_st;
 
 namespace vornask {
 
+enum class TVlKeyFormat : std::uint8_t {
+  kfPKCS1,     // PEM in the form of each algorithm: PKCS #1, SEC 1, that of DSA; else as kfPKCS8
+  kfPKCS8,     // PEM; public keys as subjectPublicKeyInfo
+  kfPKCS8enc,  // PEM, encrypted when there is a password
+  kfOpenSSH,
+  kfPuTTY,
+  kfSSH2,  // public keys after RFC 4716
+};
+
 class TVlKey {
  public:
   // A new key pair.
@@ -26,10 +35,23 @@ class TVlKey {
   static TVlKey ImportPublicKeyInfo(TByteView der);
   // A peer's half of a key agreement. EVlError unless the point lies on the curve.
   static TVlKey ImportECPublicKey(TVlECName curve, TByteView point);
-  // A key file in any of the formats, PEM or DER. EVlError says whether the password is missing
+  // A key file in any format of ExportTo, or as DER. EVlError says whether the password is missing
   // (sePasswordNotSpecified), the key can't be opened with it (seBadKeyData), or the file holds no
-  // key (seWrongDataFormat).
-  static TVlKey ImportFrom(TByteView file, std::string_view password = {});
+  // key (seWrongDataFormat). `recordCipher` is for the stored records of old versions.
+  static TVlKey ImportFrom(
+      TByteView file, std::string_view password = {},
+      TVlSymmetricAlgorithm recordCipher = TVlSymmetricAlgorithm::saTripleDES_cbc);
+  // A format that has no place for a public key, a password, a comment or the key throws the
+  // EVlError that says so. The cipher counts when there is a password.
+  TSecretBytes ExportTo(TVlKeyFormat format, bool publicOnly, std::string_view password = {},
+                        TVlSymmetricAlgorithm cipher = TVlSymmetricAlgorithm::saAES256_cbc,
+                        std::string_view comment = {}) const;
+
+  // The binary forms of SSH. Only RSA and DSA keys have the private one.
+  static TVlKey ImportSSHPublicKeyBlob(TByteView blob);
+  TBytes ExportSSHPublicKeyBlob() const;
+  static TVlKey ReadSSH2EncryptedPrivateKey(TByteView blob, std::string_view passphrase = {});
+  TSecretBytes WriteSSH2EncryptedPrivateKey(std::string_view passphrase = {}) const;
 
   TVlAsymmetricAlgorithm GetAlgorithm() const;
   std::optional<TVlECName> GetECName() const;

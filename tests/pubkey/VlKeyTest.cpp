@@ -38,7 +38,14 @@ TEST(VlKey, ReadsEveryFormOfAKeyFile) {
                {"rsa-pbes2-des3.der", "rsa-public.pem", true},
                {"rsa-pkcs1-aes128.pem", "rsa-public.pem", true},
                {"ec.pem", "ec-public.pem", true},
-               {"ec-pkcs8.pem", "ec-public.pem", true}};
+               {"ec-pkcs8.pem", "ec-public.pem", true},
+               {"rsa-openssh.pem", "rsa-public.pem", true},
+               {"rsa-rfc4716.pub", "rsa-public.pem", false},
+               {"rsa-3des.ssh2", "rsa-public.pem", true},
+               {"rsa-version3.ppk", "rsa-public.pem", true},
+               {"ec-openssh-aes256.pem", "ec-public.pem", true},
+               {"ed25519-aes256.ppk", "ed25519-openssh.pem.pub", true},
+               {"ed25519-openssh.pem", "ed25519-openssh.pem.pub", true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.File);
     const TVlKey key = ReadKey(c.File, "s3cret");
@@ -53,6 +60,12 @@ TEST(VlKey, SaysWhyAFileCannotBeRead) {
   ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pbes2.pem"); });
   ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pkcs1-aes128.pem"); });
   ExpectError(TVlErrorCode::seBadKeyData, [] { ReadKey("rsa-pbes2.pem", "wrong"); });
+  for (const char* file : {"rsa-3des.ssh2", "ec-openssh-aes256.pem", "ed25519-aes256.ppk"}) {
+    ExpectError(TVlErrorCode::sePasswordNotSpecified, [&] { ReadKey(file); });
+    ExpectError(TVlErrorCode::seBadKeyData, [&] { ReadKey(file, "wrong"); });
+  }
+  ExpectError(TVlErrorCode::seUnsupportedKeyEncryption,
+              [] { ReadKey("rsa-argon2.ppk", "s3cret"); });
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { ReadKey("signatures.txt"); });
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { TVlKey::ImportFrom({}); });
 }

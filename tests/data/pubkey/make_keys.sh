@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Writes the key files, signatures.txt and curves.txt of this folder with the tools of OpenSSL 3. The
-# password of encrypted keys is "s3cret".
+# Writes the key files, signatures.txt and curves.txt of this folder with the tools of OpenSSL 3,
+# OpenSSH and PuTTY. The password of encrypted keys is "s3cret".
 set -euo pipefail
 cd "$(dirname "$0")"
 
@@ -20,6 +20,25 @@ openssl pkcs8 -topk8 -nocrypt -in ec.pem -out ec-pkcs8.pem
 openssl ec -in ec.pem -pubout -out ec-public.pem
 openssl genpkey -algorithm ED25519 -out ed25519.pem
 openssl genpkey -algorithm X25519 -out x25519.pem
+
+# The keys above in the forms of SSH programs. puttygen's own default for encrypted ones is another.
+ssh() { # key target options...
+  cp "$1" "$2"
+  chmod 600 "$2"
+  ssh-keygen -q -p -P "" -f "$2" "${@:3}"
+}
+printf s3cret >password
+ssh rsa-pkcs1.pem rsa-openssh.pem -N ""
+ssh ec.pem ec-openssh-aes256.pem -N s3cret -a 2
+rm -f ed25519-openssh.pem
+ssh-keygen -q -t ed25519 -N "" -C "somebody@somewhere" -f ed25519-openssh.pem
+ssh-keygen -e -f rsa-openssh.pem |
+  sed 's/^Comment: .*/Comment: "2048-bit RSA, whose comment goes on in a \\\nsecond line"/' >rsa-rfc4716.pub
+puttygen rsa-pkcs1.pem --ppk-param version=3 -o rsa-version3.ppk
+puttygen ed25519-openssh.pem --new-passphrase password --ppk-param version=2 -o ed25519-aes256.ppk
+puttygen rsa-pkcs1.pem -O private-sshcom --new-passphrase password -o rsa-3des.ssh2
+puttygen rsa-pkcs1.pem --new-passphrase password --ppk-param version=3 -o rsa-argon2.ppk
+rm password
 
 # Each line: key file, digest, padding, digest of the mask, salt length, signature of "message".
 message=$(mktemp)
