@@ -15,6 +15,7 @@
 #include "crypto/LibCrypto.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/LibCryptoErrors.h"
+#include "pubkey/OldEd25519KeyFile.h"
 #include "pubkey/Pem.h"
 
 namespace vornask {
@@ -96,6 +97,7 @@ TVlKey ReadKeyFile(TByteView file, std::string_view password) {
   TPassword given{password};
   for (const TContent& content : kContents)
     if (evp_pkey_st* key = Decode(file, content, given)) return TVlKey(key);
+  if (const auto key = ReadOldEd25519KeyFile(file, password)) return *key;
   if (!given.WasAsked) throw EVlError(TVlErrorCode::seWrongDataFormat);
   throw EVlError(password.empty() ? TVlErrorCode::sePasswordNotSpecified
                                   : TVlErrorCode::seBadKeyData);

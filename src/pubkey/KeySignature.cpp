@@ -111,8 +111,6 @@ class TSignatureContext {
   TBytes data_;
 };
 
-using TDigestContext = std::unique_ptr<EVP_MD_CTX, TFreedBy<EVP_MD_CTX_free>>;
-
 }  // namespace
 
 TBytes MakeSignature(evp_pkey_st* key, TByteView digest, const TSignatureParams& params) {
@@ -122,25 +120,6 @@ TBytes MakeSignature(evp_pkey_st* key, TByteView digest, const TSignatureParams&
 bool CheckSignature(evp_pkey_st* key, TByteView digest, TByteView signature,
                     const TSignatureParams& params) {
   return TSignatureContext(key, EVP_PKEY_verify_init, digest, params).Verify(signature);
-}
-
-TBytes MakeEd25519Signature(evp_pkey_st* key, TByteView data) {
-  const TDigestContext context(EVP_MD_CTX_new());
-  TBytes signature(64);
-  std::size_t size = signature.size();
-  CheckLibCrypto(EVP_DigestSignInit_ex(context.get(), nullptr, nullptr, LibCryptoContext(), nullptr,
-                                       key, nullptr) > 0 &&
-                 EVP_DigestSign(context.get(), signature.data(), &size, data.data(), data.size()) >
-                     0);
-  return signature;
-}
-
-bool CheckEd25519Signature(evp_pkey_st* key, TByteView data, TByteView signature) {
-  const TDigestContext context(EVP_MD_CTX_new());
-  CheckLibCrypto(EVP_DigestVerifyInit_ex(context.get(), nullptr, nullptr, LibCryptoContext(),
-                                         nullptr, key, nullptr) > 0);
-  return EVP_DigestVerify(context.get(), signature.data(), signature.size(), data.data(),
-                          data.size()) == 1;
 }
 
 }  // namespace vornask

@@ -12,8 +12,4 @@ TBytes MakeSignature(evp_pkey_st* key, TByteView digest, const TSignatureParams&
 bool CheckSignature(evp_pkey_st* key, TByteView digest, TByteView signature,
                     const TSignatureParams& params);
 
-// Ed25519 signs whole messages.
-TBytes MakeEd25519Signature(evp_pkey_st* key, TByteView data);
-bool CheckEd25519Signature(evp_pkey_st* key, TByteView data, TByteView signature);
-
 }  // namespace vornask

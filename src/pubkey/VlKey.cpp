@@ -8,6 +8,7 @@
 #include <array>
 
 #include "crypto/CipherFactory.h"
+#include "crypto/Curve25519.h"
 #include "crypto/LibCrypto.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/ECNames.h"
@@ -39,6 +40,28 @@ TBytes DigestOf(TByteView data, const TVlKey& key, const TSignatureParams& param
       key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaRSA)
     return {data.begin(), data.end()};
   return CipherFactory::CreateHash(params.Hash)->ComputeHash(data);
+}
+
+// libcrypto has checked the length of such keys.
+template <class TContainer>
+T32ByteView As32Bytes(const TContainer& bytes) {
+  return T32ByteView(bytes.data(), 32);
+}
+
+// The x coordinate of the shared point.
+TSecretBytes DeriveSharedSecret(evp_pkey_st* ours, evp_pkey_st* theirs) {
+  const TLibCryptoErrors errors;
+  const TContext context(EVP_PKEY_CTX_new_from_pkey(LibCryptoContext(), ours, nullptr));
+  std::size_t size = 0;
+  if (EVP_PKEY_derive_init(context.get()) <= 0 ||
+      EVP_PKEY_derive_set_peer(context.get(), theirs) <= 0 ||
+      EVP_PKEY_derive(context.get(), nullptr, &size) <= 0)
+    throw EVlError(TVlErrorCode::seBadKeyData);
+  TSecretBytes secret(size);
+  if (EVP_PKEY_derive(context.get(), secret.data(), &size) <= 0)
+    throw EVlError(TVlErrorCode::seBadKeyData);
+  secret.resize(size);
+  return secret;
 }
 
 void CheckCanEncrypt(const TVlKey& key) {
@@ -162,7 +185,11 @@ bool TVlKey::IsEqual(const TVlKey& other) const {
 TBytes TVlKey::Sign(TByteView data, const TSignatureParams& params) const {
   const TLibCryptoErrors errors;
   if (!GetIsPrivate()) throw EVlError(TVlErrorCode::seCannotSignData);
-  if (SignsWholeMessages(*this)) return MakeEd25519Signature(key_.get(), data);
+  if (SignsWholeMessages(*this)) {
+    const TEd25519Signature signature =
+        Ed25519Sign(data, As32Bytes(GetCurveNumbers().PrivateValue));
+    return {signature.begin(), signature.end()};
+  }
   return MakeSignature(key_.get(), DigestOf(data, *this, params), params);
 }
 
@@ -177,7 +204,8 @@ TBytes TVlKey::SignHash(TByteView digest, const TSignatureParams& params) const 
 bool TVlKey::VerifySign(TByteView data, TByteView signature, const TSignatureParams& params) const {
   const TLibCryptoErrors errors;
   try {
-    if (SignsWholeMessages(*this)) return CheckEd25519Signature(key_.get(), data, signature);
+    if (SignsWholeMessages(*this))
+      return Ed25519Verify(data, signature, As32Bytes(GetPublicPoint()));
     return CheckSignature(key_.get(), DigestOf(data, *this, params), signature, params);
   } catch (const EVlError&) {
     return false;
@@ -214,25 +242,24 @@ TSecretBytes TVlKey::DecryptPreMaster(TByteView data, std::uint16_t clientVersio
   return DecryptPreMasterWithRsa(key_.get(), data, clientVersion);
 }
 
-TBytes TVlKey::GetPublicPoint() const {
-  const TKeyNumbers numbers = GetKeyNumbers(*this);
-  if (const auto* curve = std::get_if<TECNumbers>(&numbers)) return curve->Point;
-  throw EVlError(TVlErrorCode::seBadKeyAlgorithm);
-}
+TBytes TVlKey::GetPublicPoint() const { return GetCurveNumbers().Point; }
 
 TSecretBytes TVlKey::Agree(const TVlKey& peer) const {
-  const TLibCryptoErrors errors;
-  const TContext context(EVP_PKEY_CTX_new_from_pkey(LibCryptoContext(), key_.get(), nullptr));
-  std::size_t size = 0;
-  if (EVP_PKEY_derive_init(context.get()) <= 0 ||
-      EVP_PKEY_derive_set_peer(context.get(), peer.key_.get()) <= 0 ||
-      EVP_PKEY_derive(context.get(), nullptr, &size) <= 0)
+  const TECNumbers ours = GetCurveNumbers(), theirs = peer.GetCurveNumbers();
+  if (ours.Curve != theirs.Curve || ours.PrivateValue.empty())
     throw EVlError(TVlErrorCode::seBadKeyData);
-  TSecretBytes secret(size);
-  if (EVP_PKEY_derive(context.get(), secret.data(), &size) <= 0)
-    throw EVlError(TVlErrorCode::seBadKeyData);
-  secret.resize(size);
-  return secret;
+  if (ours.Curve != TVlECName::x25519) return DeriveSharedSecret(key_.get(), peer.key_.get());
+
+  const auto secret = X25519ScalarMult(As32Bytes(ours.PrivateValue), As32Bytes(theirs.Point));
+  // RFC 7748, 6.1: the peer sent a point that makes every secret the same.
+  if (EqualSecrets(secret, T32Bytes{})) throw EVlError(TVlErrorCode::seBadKeyData);
+  return {secret.begin(), secret.end()};
+}
+
+TECNumbers TVlKey::GetCurveNumbers() const {
+  const TKeyNumbers numbers = GetKeyNumbers(*this);
+  if (const auto* curve = std::get_if<TECNumbers>(&numbers)) return *curve;
+  throw EVlError(TVlErrorCode::seBadKeyAlgorithm);
 }
 
 }  // namespace vornask

@@ -17,6 +17,8 @@ struct evp_pkey_st;
 
 namespace vornask {
 
+struct TECNumbers;
+
 enum class TVlKeyFormat : std::uint8_t {
   kfPKCS1,     // PEM in the form of each algorithm: PKCS #1, SEC 1, that of DSA; else as kfPKCS8
   kfPKCS8,     // PEM; public keys as subjectPublicKeyInfo
@@ -90,6 +92,8 @@ class TVlKey {
   evp_pkey_st* GetHandle() const { return key_.get(); }
 
  private:
+  TECNumbers GetCurveNumbers() const;  // seBadKeyAlgorithm for RSA and DSA
+
   std::shared_ptr<evp_pkey_st> key_;
 };
 

@@ -56,6 +56,18 @@ TEST(VlKey, ReadsEveryFormOfAKeyFile) {
   EXPECT_FALSE(ReadKey("rsa.pem").IsEqual(ReadKey("ec.pem")));
 }
 
+// The key of RFC 8032, 7.1, test 3; make_old_keys.py wrote the files.
+TEST(VlKey, ReadsOldEd25519Files) {
+  const TVlKey publicKey = TVlKey::ImportECPublicKey(
+      TVlECName::ed25519,
+      HexToBytes("fc51cd8e6218a1a38da47ed00230f0580816ed13ba3303ac5deb911548908025"));
+  for (const char* file : {"ed25519-old.der", "ed25519-old-pbes2.der"}) {
+    const TVlKey key = ReadKey(file, "s3cret");
+    EXPECT_TRUE(key.IsEqual(publicKey) && key.GetIsPrivate()) << file;
+  }
+  ExpectError(TVlErrorCode::seBadKeyData, [] { ReadKey("ed25519-old-pbes2.der", "wrong"); });
+}
+
 TEST(VlKey, SaysWhyAFileCannotBeRead) {
   ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pbes2.pem"); });
   ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pkcs1-aes128.pem"); });
