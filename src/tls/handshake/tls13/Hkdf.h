@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "crypto/Algorithms.h"
+#include "crypto/KeyDerivation.h"
 #include "crypto/Secret.h"
 #include "foundation/Bytes.h"
 
@@ -19,9 +20,8 @@ class THkdf {
   TSecretBytes Hmac(TByteView key, TByteView data) const;
 
   TSecretBytes HkdfExtract(TByteView salt, TByteView keyingMaterial) const {
-    return Hmac(salt, keyingMaterial);
+    return ExtractKey(hash_, salt, keyingMaterial);
   }
-  TSecretBytes HkdfExpand(TByteView key, TByteView info, std::size_t length) const;
   TSecretBytes HkdfExpandLabel(TByteView secret, std::string_view label, TByteView context,
                                std::size_t length) const;
   // `transcriptHash` is the digest of the messages so far.
