@@ -70,7 +70,7 @@ class TCipherBlockChaining : public TBlockMode {
       const TSpan batch = data.first(std::min<std::size_t>(data.size() / size * size, 4096));
       std::copy(chain_.begin(), chain_.end(), masks.begin());
       std::copy(batch.begin(), batch.end(), masks.begin() + size);
-      chain_.assign(batch.end() - size, batch.end());
+      std::copy_n(batch.last(size).begin(), size, chain_.begin());
       cipher_->DecryptBlocks(batch);
       Mask(batch, masks);
       data = data.subspan(batch.size());

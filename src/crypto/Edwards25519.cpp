@@ -47,10 +47,10 @@ std::array<std::int8_t, 256> SplitIntoOddDigits(T32ByteView scalar) {
         digits[next] = 0;
       } else if (digits[i] - more >= -15) {
         digits[i] = static_cast<std::int8_t>(digits[i] - more);
-        // 2^next was taken off instead of added: twice of it is owed.
-        while (next < digits.size() && digits[next] == 1) digits[next++] = 0;
-        if (next < digits.size()) digits[next] = 1;
-        break;
+        // It was taken off instead of added: twice of it is owed.
+        std::size_t carry = next;
+        while (carry < digits.size() && digits[carry] == 1) digits[carry++] = 0;
+        if (carry < digits.size()) digits[carry] = 1;
       } else {
         break;
       }

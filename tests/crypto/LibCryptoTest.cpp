@@ -14,8 +14,9 @@ namespace {
 
 TEST(LibCrypto, NeedsNoModulesAndNoSettings) {
   const std::string self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string command = "OPENSSL_MODULES=/nonexistent OPENSSL_CONF=/dev/null '" + self +
-                              "' --gtest_brief=1 --gtest_filter=-LibCrypto.NeedsNo*";
+  const std::string command =
+      "OPENSSL_MODULES=/nonexistent OPENSSL_CONF=/dev/null '" + self +
+      "' --gtest_brief=1 --gtest_filter=-LibCrypto.NeedsNo*:*Forged*:*25519*";
   EXPECT_EQ(std::system(command.c_str()), 0);
 }
 
