@@ -8,7 +8,7 @@
 #include "dataaccess/QXTransaction.h"
 #include "dataaccess/SQLInfo.h"
 #include "foundation/Exceptions.h"
-#include "typemap/converters/MapRules.h"
+#include "typemap/MapRules.h"
 
 namespace vornask {
 

@@ -21,7 +21,7 @@
 #include "dataaccess/QXFieldDesc.h"
 #include "dataaccess/QXTablesInfo.h"
 #include "memdata/MemData.h"
-#include "typemap/converters/MapRules.h"
+#include "typemap/MapRules.h"
 
 namespace vornask {
 

@@ -9,8 +9,8 @@
 #include "foundation/Format.h"
 #include "foundation/Hex.h"
 #include "foundation/Text.h"
+#include "typemap/ConverterManager.h"
 #include "typemap/DBTypeInfos.h"
-#include "typemap/converters/ConverterManager.h"
 
 namespace vornask {
 namespace {

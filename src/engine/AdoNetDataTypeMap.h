@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "engine/AdoNetTypes.h"
-#include "typemap/converters/ConverterManager.h"
-#include "typemap/converters/MapRules.h"
+#include "typemap/ConverterManager.h"
+#include "typemap/MapRules.h"
 
 namespace vornask {
 

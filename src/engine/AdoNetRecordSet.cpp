@@ -10,7 +10,7 @@
 #include "engine/adonetconsts.h"
 #include "foundation/Exceptions.h"
 #include "memdata/RecordLayout.h"
-#include "typemap/converters/ConverterManager.h"
+#include "typemap/ConverterManager.h"
 
 namespace vornask {
 namespace {

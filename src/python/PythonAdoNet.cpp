@@ -2,7 +2,7 @@
 
 #include "engine/AdoNetDataTypeMap.h"
 #include "engine/AdoNetFactoryLoader.h"
-#include "python/converters/PythonConverters.h"
+#include "typemap/PythonConverters.h"
 
 namespace vornask {
 

@@ -7,7 +7,7 @@
 #include "python/FirstError.h"
 #include "python/PythonCursor.h"
 #include "python/PythonModule.h"
-#include "typemap/converters/MapRules.h"
+#include "typemap/MapRules.h"
 
 namespace vornask {
 

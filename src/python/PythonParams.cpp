@@ -5,7 +5,7 @@
 #include "foundation/Format.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
-#include "typemap/converters/ConverterManager.h"
+#include "typemap/ConverterManager.h"
 
 namespace vornask {
 namespace {

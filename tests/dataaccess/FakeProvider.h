@@ -12,7 +12,7 @@
 #include "dataaccess/QXRecordSet.h"
 #include "dataaccess/QXTransaction.h"
 #include "dataaccess/SQLInfo.h"
-#include "typemap/converters/MapRules.h"
+#include "typemap/MapRules.h"
 
 namespace vornask {
 

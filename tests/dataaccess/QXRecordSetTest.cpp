@@ -4,7 +4,7 @@
 
 #include "FakeProvider.h"
 #include "dataaccess/QXRecordSet.h"
-#include "typemap/converters/ConverterManager.h"
+#include "typemap/ConverterManager.h"
 
 namespace vornask {
 namespace {

@@ -1,4 +1,4 @@
-#include "typemap/converters/Images.h"
+#include "typemap/Images.h"
 
 #include <cmath>
 #include <cstring>

@@ -1,11 +1,11 @@
-#include "typemap/converters/MapRules.h"
+#include "typemap/MapRules.h"
 
 #include <algorithm>
 
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
+#include "typemap/ConverterManager.h"
 #include "typemap/DBTypeInfos.h"
-#include "typemap/converters/ConverterManager.h"
 
 namespace vornask {
 namespace {

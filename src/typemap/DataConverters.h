@@ -9,7 +9,7 @@ namespace vornask {
 
 struct TDataConverters {
 #define CONVERTER(name, source, target) static TConvertStatus name(TConvertInfo& info);
-#include "typemap/converters/DataConverters.def"
+#include "typemap/DataConverters.def"
 #undef CONVERTER
 };
 

@@ -13,8 +13,8 @@
 
 #include "foundation/Hex.h"
 #include "foundation/Text.h"
-#include "typemap/converters/ConverterManager.h"
-#include "typemap/converters/DataConverters.h"
+#include "typemap/ConverterManager.h"
+#include "typemap/DataConverters.h"
 
 namespace vornask {
 namespace {

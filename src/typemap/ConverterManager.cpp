@@ -1,4 +1,4 @@
-#include "typemap/converters/ConverterManager.h"
+#include "typemap/ConverterManager.h"
 
 #include <algorithm>
 

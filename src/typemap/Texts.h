@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "typemap/converters/Converted.h"
+#include "typemap/Converted.h"
 
 namespace vornask {
 

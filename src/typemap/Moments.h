@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "typemap/Converted.h"
 #include "typemap/DataTypes.h"
-#include "typemap/converters/Converted.h"
 
 namespace vornask {
 

@@ -8,9 +8,9 @@
 #include <span>
 #include <utility>
 
-#include "typemap/converters/Converted.h"
-#include "typemap/converters/Moments.h"
-#include "typemap/converters/ValueTypes.h"
+#include "typemap/Converted.h"
+#include "typemap/Moments.h"
+#include "typemap/ValueTypes.h"
 
 namespace vornask {
 

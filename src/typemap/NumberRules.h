@@ -15,7 +15,7 @@
 #include "foundation/Currency.h"
 #include "foundation/Numbers.h"
 #include "foundation/Text.h"
-#include "typemap/converters/Converted.h"
+#include "typemap/Converted.h"
 
 namespace vornask {
 

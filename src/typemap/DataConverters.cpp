@@ -1,4 +1,4 @@
-#include "typemap/converters/DataConverters.h"
+#include "typemap/DataConverters.h"
 
 #include <algorithm>
 #include <cstring>
@@ -7,11 +7,11 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
-#include "typemap/converters/Images.h"
-#include "typemap/converters/Moments.h"
-#include "typemap/converters/NumberRules.h"
-#include "typemap/converters/Texts.h"
-#include "typemap/converters/ValueTypes.h"
+#include "typemap/Images.h"
+#include "typemap/Moments.h"
+#include "typemap/NumberRules.h"
+#include "typemap/Texts.h"
+#include "typemap/ValueTypes.h"
 
 namespace vornask {
 namespace {
@@ -272,7 +272,7 @@ TConvertStatus Convert(TConvertInfo& info) {
 
 #define CONVERTER(name, source, target) \
   TConvertStatus TDataConverters::name(TConvertInfo& info) { return Convert<source, target>(info); }
-#include "typemap/converters/DataConverters.def"
+#include "typemap/DataConverters.def"
 #undef CONVERTER
 
 }  // namespace vornask

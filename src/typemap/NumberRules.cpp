@@ -1,4 +1,4 @@
-#include "typemap/converters/NumberRules.h"
+#include "typemap/NumberRules.h"
 
 #include <algorithm>
 #include <charconv>

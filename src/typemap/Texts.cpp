@@ -1,4 +1,4 @@
-#include "typemap/converters/Texts.h"
+#include "typemap/Texts.h"
 
 #include <algorithm>
 #include <utility>

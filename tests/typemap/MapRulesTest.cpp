@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "typemap/converters/ConverterManager.h"
-#include "typemap/converters/MapRules.h"
+#include "typemap/ConverterManager.h"
+#include "typemap/MapRules.h"
 
 namespace vornask {
 namespace {

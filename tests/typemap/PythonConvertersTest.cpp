@@ -1,6 +1,6 @@
-#include "python/converters/PythonConverters.h"
-
 #include <gtest/gtest.h>
+
+#include "typemap/PythonConverters.h"
 
 namespace vornask {
 namespace {

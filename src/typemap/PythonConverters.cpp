@@ -1,12 +1,12 @@
-#include "python/converters/PythonConverters.h"
+#include "typemap/PythonConverters.h"
 
 #include <string>
 #include <type_traits>
 
 #include "foundation/QXTimeStamp.h"
 #include "foundation/Text.h"
-#include "typemap/converters/Moments.h"
-#include "typemap/converters/Texts.h"
+#include "typemap/Moments.h"
+#include "typemap/Texts.h"
 
 namespace vornask {
 namespace {

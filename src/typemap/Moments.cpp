@@ -1,4 +1,4 @@
-#include "typemap/converters/Moments.h"
+#include "typemap/Moments.h"
 
 #include <algorithm>
 #include <utility>

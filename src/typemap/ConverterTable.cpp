@@ -10,8 +10,8 @@
 #include <array>
 #include <string_view>
 
-#include "typemap/converters/ConverterManager.h"
-#include "typemap/converters/DataConverters.h"
+#include "typemap/ConverterManager.h"
+#include "typemap/DataConverters.h"
 
 namespace vornask {
 namespace {
@@ -81,7 +81,7 @@ struct TConverterTable {
 
   constexpr TConverterTable() {
 #define CONVERTER(name, source, target) Entries[source][target] = {&TDataConverters::name, true};
-#include "typemap/converters/DataConverters.def"
+#include "typemap/DataConverters.def"
 #undef CONVERTER
   }
   constexpr const TEntry& Find(TDataType source, TDataType target) const {
@@ -109,7 +109,7 @@ consteval bool IsPairName(std::string_view name, std::string_view source, std::s
          name.substr(end + 2) == target.substr(2);
 }
 #define CONVERTER(name, source, target) static_assert(IsPairName(#name, #source, #target));
-#include "typemap/converters/DataConverters.def"
+#include "typemap/DataConverters.def"
 #undef CONVERTER
 
 struct TSizeProcs {

@@ -3,7 +3,7 @@
 // means nothing.
 #pragma once
 
-#include "typemap/converters/ConverterManager.h"
+#include "typemap/ConverterManager.h"
 
 namespace vornask {
 
