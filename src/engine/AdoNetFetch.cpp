@@ -37,12 +37,12 @@ void FetchUInt64(Row& row, std::int32_t column, TRecord record, const TFieldDesc
 }
 
 void FetchBoolean(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
-  record.SetBoolean(field, row.GetFieldAsBoolean(column));
+  record.Set<bool>(field, row.GetFieldAsBoolean(column));
 }
 
 void FetchBcd(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
   const TBcd value = DecimalTextToBcd(row.GetFieldAsDecimal(column));
-  record.Set<std::int64_t>(field, BcdToCurrency(value).Units);
+  record.Set<TCurrency>(field, BcdToCurrency(value));
 }
 
 void FetchFmtBcd(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {

@@ -46,7 +46,7 @@ class TData {
   TFieldDesc& FieldByName(std::string_view name) const { return GetFields().FieldByName(name); }
   virtual void InitFieldDescs();  // describes the columns and lays records out by them
 
-  // A value as its field gives it out and takes it: of the type that typemap/Convert.h names for
+  // A value as its field gives it out and takes it: of the type that DataTypes.def names for
   // the kind, texts trimmed and line breaks converted as set.
   virtual TVariant GetField(const TFieldDesc& field, TRecord record) const;
   virtual void PutField(const TFieldDesc& field, TRecord record, const TVariant& value);

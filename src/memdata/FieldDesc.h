@@ -16,6 +16,14 @@ namespace vornask {
 
 class TFieldConstraint;
 
+// What a record holds for a field: the value itself or a reference to it. There is one object for
+// each C++ type, and its address names that type.
+struct TStoredType {
+  std::uint32_t Size, Alignment;
+};
+template <class T>
+inline constexpr TStoredType StoredTypeOf{sizeof(T), alignof(T)};
+
 enum class TFieldDescKind : std::uint8_t { fdkData, fdkCached, fdkCalculated, fdkInternalCalc };
 
 class TFieldDesc {
@@ -50,8 +58,7 @@ class TFieldDesc {
   // Where the value lies in a record buffer; set by the record layout, read by TRecord.
   std::uint32_t DataOffset = 0;
   std::uint32_t NullOffset = 0;
-  std::uint32_t Room = 0;    // bytes at DataOffset
-  bool IsReference = false;  // the record refers to the value, which lies elsewhere
+  const TStoredType* StoredType = nullptr;
 
   // Length and kind as a mapping rule makes them; without one, the field's own.
   virtual std::int32_t GetMapLength() const { return Length; }

@@ -22,51 +22,6 @@ constexpr const char* kNullGuid = "{00000000-0000-0000-0000-000000000000}";
   throw EConvertError(std::string(daconsts::scannotconverttype) + " " + std::to_string(type));
 }
 
-// Calls `f` with a value of the type in which a kind of fixed size is stored and given out; kinds
-// that aren't go to `other`.
-template <class F, class Other>
-auto WithStoredType(TDataType type, F f, Other other) {
-  switch (type) {
-    case dkInt8:
-      return f(std::int8_t{});
-    case dkInt16:
-      return f(std::int16_t{});
-    case dkInt32:
-      return f(std::int32_t{});
-    case dkInt64:
-      return f(std::int64_t{});
-    case dkUInt8:
-      return f(std::uint8_t{});
-    case dkUInt16:
-      return f(std::uint16_t{});
-    case dkUInt32:
-      return f(std::uint32_t{});
-    case dkUInt64:
-      return f(std::uint64_t{});
-    case dkSingle:
-      return f(float{});
-    case dkDouble:
-    case dkCurrency:
-      return f(double{});
-    case dkBCD:
-      return f(TCurrency{});
-    case dkFmtBCD:
-      return f(TBcd{});
-    case dkDate:
-    case dkTime:
-    case dkDateTime:
-      return f(TDateTime{});
-    case dkSQLTimeStamp:
-    case dkPythonTime:
-    case dkPythonTimeStamp:
-      return f(TSQLTimeStamp{});
-    case dkSQLTimeStampOffset:
-      return f(TSQLTimeStampOffset{});
-    default:
-      return other();
-  }
-}
-
 template <class T>
 const T& Exactly(const TVariant& value, const TFieldDesc& field) {
   if (const T* exact = value.GetIf<T>()) return *exact;
@@ -119,78 +74,76 @@ TBytes ToFieldBytes(const TFieldDesc& field, const TVariant& value) {
 
 // The value as the type that the field's kind is stored as.
 TVariant ToFieldType(const TFieldDesc& field, const TVariant& value, bool exact) {
-  return WithStoredType(
-      field.DataType,
-      [&](auto kind) -> TVariant {
-        using T = decltype(kind);
-        if constexpr (std::is_integral_v<T>) {
-          CheckNumeric(field, value);
-          return ToInteger<T>(value);
-        } else if constexpr (std::is_floating_point_v<T>) {
-          return static_cast<T>(ToRoundedDouble(field, value, exact));
-        } else if constexpr (std::is_same_v<T, TCurrency>) {
-          return value.ToCurrency();
-        } else if constexpr (std::is_same_v<T, TBcd>) {
-          return value.ToBcd();
-        } else if constexpr (std::is_same_v<T, TDateTime>) {
-          return value.ToDateTime();
-        } else if (const T* exactly = value.GetIf<T>()) {
-          return *exactly;
-        } else {
-          T timeStamp;
-          static_cast<TSQLTimeStamp&>(timeStamp) = DateTimeToSQLTimeStamp(value.ToDateTime());
-          return timeStamp;
-        }
-      },
-      [&]() -> TVariant {
-        if (IsTextDataType(field.DataType)) return value.ToText();
-        if (IsWideTextDataType(field.DataType)) return value.ToWideText();
-        if (IsBytesDataType(field.DataType)) return ToFieldBytes(field, value);
-        if (field.DataType == dkExtended) return ToRoundedDouble(field, value, exact);
-        if (field.DataType == dkBoolean) {
-          if (!value.Is<bool>()) CheckNumeric(field, value);
-          return value.ToBool();
-        }
-        return value;
-      });
+  return WithValueType(field.DataType, [&]<class T>(std::type_identity<T>) -> TVariant {
+    if constexpr (std::is_same_v<T, bool>) {
+      if (!value.Is<bool>()) CheckNumeric(field, value);
+      return value.ToBool();
+    } else if constexpr (std::is_integral_v<T>) {
+      CheckNumeric(field, value);
+      return ToInteger<T>(value);
+    } else if constexpr (std::is_floating_point_v<T>) {
+      return static_cast<T>(ToRoundedDouble(field, value, exact));
+    } else if constexpr (std::is_same_v<T, TCurrency>) {
+      return value.ToCurrency();
+    } else if constexpr (std::is_same_v<T, TBcd>) {
+      return value.ToBcd();
+    } else if constexpr (std::is_same_v<T, TDateTime>) {
+      return value.ToDateTime();
+    } else if constexpr (std::is_base_of_v<TSQLTimeStamp, T>) {
+      if (value.Is<T>()) return value;
+      T timeStamp;
+      static_cast<TSQLTimeStamp&>(timeStamp) = DateTimeToSQLTimeStamp(value.ToDateTime());
+      return timeStamp;
+    } else if constexpr (std::is_same_v<T, std::string>) {
+      return value.ToText();
+    } else if constexpr (std::is_same_v<T, std::u16string>) {
+      return value.ToWideText();
+    } else if constexpr (std::is_same_v<T, TBytes>) {
+      return ToFieldBytes(field, value);
+    } else {
+      return value;
+    }
+  });
 }
 
 }  // namespace
 
 TVariant TRecord::GetValue(const TFieldDesc& field) const {
   if (IsNull(field)) return TVariant::Null();
-  return WithStoredType(
-      field.DataType, [&](auto kind) -> TVariant { return Get<decltype(kind)>(field); },
-      [&]() -> TVariant {
-        if (IsTextDataType(field.DataType)) return GetText(field);
-        if (IsWideTextDataType(field.DataType)) return std::u16string(GetWideText(field));
-        if (IsBytesDataType(field.DataType)) {
-          const auto bytes = GetBytes(field);
-          return TBytes(bytes.begin(), bytes.end());
-        }
-        if (field.DataType == dkBoolean) return GetBoolean(field);
-        if (field.DataType == dkExtended) return static_cast<double>(Get<long double>(field));
-        if (field.DataType == dkVariant) return GetVariant(field);
-        ThrowNoConversion(field.DataType);
-      });
+  return WithValueType(field.DataType, [&]<class T>(std::type_identity<T>) -> TVariant {
+    if constexpr (kIsInRecord<T>) {
+      return Get<T>(field);
+    } else if constexpr (std::is_same_v<T, std::string>) {
+      return GetText(field);
+    } else if constexpr (std::is_same_v<T, std::u16string>) {
+      return GetWideText(field);
+    } else if constexpr (std::is_same_v<T, TBytes>) {
+      const auto bytes = GetBytes(field);
+      return TBytes(bytes.begin(), bytes.end());
+    } else if constexpr (std::is_same_v<T, TVariant>) {
+      return GetVariant(field);
+    } else {
+      ThrowNoConversion(field.DataType);
+    }
+  });
 }
 
 void TRecord::SetValue(const TFieldDesc& field, const TVariant& value) {
   if (value.IsEmptyOrNull()) return SetNull(field);
-  WithStoredType(
-      field.DataType, [&](auto kind) { Set(field, Exactly<decltype(kind)>(value, field)); },
-      [&] {
-        if (IsTextDataType(field.DataType))
-          return SetText(field, Exactly<std::string>(value, field));
-        if (IsWideTextDataType(field.DataType))
-          return SetWideText(field, Exactly<std::u16string>(value, field));
-        if (IsBytesDataType(field.DataType)) return SetBytes(field, Exactly<TBytes>(value, field));
-        if (field.DataType == dkBoolean) return SetBoolean(field, Exactly<bool>(value, field));
-        if (field.DataType == dkExtended)
-          return Set<long double>(field, Exactly<double>(value, field));
-        if (field.DataType == dkVariant) return SetVariant(field, value);
-        ThrowNoConversion(field.DataType);
-      });
+  WithValueType(field.DataType, [&]<class T>(std::type_identity<T>) {
+    if constexpr (kIsInRecord<T>)
+      Set(field, Exactly<T>(value, field));
+    else if constexpr (std::is_same_v<T, std::string>)
+      SetText(field, Exactly<T>(value, field));
+    else if constexpr (std::is_same_v<T, std::u16string>)
+      SetWideText(field, Exactly<T>(value, field));
+    else if constexpr (std::is_same_v<T, TBytes>)
+      SetBytes(field, Exactly<T>(value, field));
+    else if constexpr (std::is_same_v<T, TVariant>)
+      SetVariant(field, value);
+    else
+      ThrowNoConversion(field.DataType);
+  });
 }
 
 double RoundToScale(int scale, double value) {

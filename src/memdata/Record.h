@@ -4,7 +4,6 @@
 // set.
 #pragma once
 
-#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -44,6 +43,10 @@ struct TValueRef {
   void Store(std::byte* place) const { std::memcpy(place, this, sizeof(*this)); }
 };
 
+// Whether values of this type lie in the record itself.
+template <class T>
+inline constexpr bool kIsInRecord = std::is_trivially_copyable_v<T>;
+
 class TRecord {
  public:
   TRecord(std::byte* bytes, TStringHeap& heap) : bytes_(bytes), heap_(&heap) {}
@@ -55,7 +58,7 @@ class TRecord {
   bool IsNull(const TFieldDesc& field) const { return bytes_[field.NullOffset] == std::byte{0}; }
   void SetNull(const TFieldDesc& field) {
     bytes_[field.NullOffset] = std::byte{0};
-    if (field.IsReference) ReleaseValue(field);
+    if (field.StoredType == &StoredTypeOf<TValueRef>) SetRef(field, {});
   }
   void SetNull(const TFieldDesc& field, bool value) {
     if (value)
@@ -64,26 +67,20 @@ class TRecord {
       bytes_[field.NullOffset] = std::byte{1};
   }
 
-  // Values of a fixed size: integers, floats, TBcd, TDateTime, the time stamps. T is the stored
-  // form of the field's kind, which the caller chose once when the field was described.
+  // Values of a fixed size: numbers, booleans, TBcd, TDateTime, the time stamps. T is the type that
+  // DataTypes.def names for the field's kind; EAssertionFailed for another.
   template <class T>
   T Get(const TFieldDesc& field) const {
-    static_assert(std::is_trivially_copyable_v<T>);
-    assert(sizeof(T) <= field.Room && !field.IsReference);
+    static_assert(kIsInRecord<T>);
     T value;
-    std::memcpy(&value, bytes_ + field.DataOffset, sizeof(T));
+    std::memcpy(&value, PlaceOf<T>(field), sizeof(T));
     return value;
   }
   template <class T>
   void Set(const TFieldDesc& field, const T& value) {
-    static_assert(std::is_trivially_copyable_v<T>);
-    assert(sizeof(T) <= field.Room && !field.IsReference);
-    std::memcpy(bytes_ + field.DataOffset, &value, sizeof(T));
+    static_assert(kIsInRecord<T>);
+    std::memcpy(PlaceOf<T>(field), &value, sizeof(T));
     SetNull(field, false);
-  }
-  bool GetBoolean(const TFieldDesc& field) const { return Get<std::uint16_t>(field) != 0; }
-  void SetBoolean(const TFieldDesc& field, bool value) {
-    Set<std::uint16_t>(field, value ? 0xFFFF : 0);
   }
 
   // Texts and bytes of every kind, large objects included. What is longer than its field is cut,
@@ -103,7 +100,7 @@ class TRecord {
 
   TBlob* FindBlob(const TFieldDesc& field) const;  // only an object made earlier
 
-  // A value of any kind, as the type that typemap/Convert.h gives for its kind. Setting another
+  // A value of any kind, as the type that DataTypes.def names for its kind. Setting another
   // type throws EConvertError.
   TVariant GetValue(const TFieldDesc& field) const;
   void SetValue(const TFieldDesc& field, const TVariant& value);
@@ -117,14 +114,17 @@ class TRecord {
   void SetVariant(const TFieldDesc& field, const TVariant& value);
 
  private:
+  template <class T>
+  std::byte* PlaceOf(const TFieldDesc& field) const {
+    Assert(field.StoredType == &StoredTypeOf<T>, "The field holds values of another type");
+    return bytes_ + field.DataOffset;
+  }
   TValueRef GetRef(const TFieldDesc& field) const {
-    assert(field.IsReference);
-    return TValueRef::Load(bytes_ + field.DataOffset);
+    return TValueRef::Load(PlaceOf<TValueRef>(field));
   }
   void SetRef(const TFieldDesc& field, const TValueRef& value) const;  // releases the old one
   void StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t size);
   void StoreObject(const TFieldDesc& field, Ref<TSharedObject> object) const;
-  void ReleaseValue(const TFieldDesc& field) { SetRef(field, {}); }
 
   std::byte* bytes_;
   TStringHeap* heap_;

@@ -10,12 +10,8 @@
 
 #include "memdata/FieldDesc.h"
 #include "memdata/StringHeap.h"
-#include "typemap/DataTypes.h"
 
 namespace vornask {
-
-// Bytes that a value of this kind and length takes as users see it (TFieldDesc::Size).
-std::int32_t GetDataTypeSize(TDataType type, std::uint16_t length);
 
 class TRecordLayout {
  public:

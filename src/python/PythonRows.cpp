@@ -1,5 +1,7 @@
 #include "python/PythonRows.h"
 
+#include <type_traits>
+
 #include "dataaccess/QXRecordSet.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
@@ -45,28 +47,25 @@ PyObject* DateTimeOf(const TSQLTimeStampOffset& value) {
   return zone ? DateTimeOf(value, zone.Get()) : nullptr;
 }
 
-// Readers of record values.
-
 template <class T>
-PyObject* ReadInteger(TRecord record, const TFieldDesc& field) {
-  if constexpr (std::is_signed_v<T>)
-    return PyLong_FromLongLong(record.Get<T>(field));
+PyObject* NumberOf(const T& value) {
+  if constexpr (std::is_same_v<T, bool>)
+    return PyBool_FromLong(value);
+  else if constexpr (std::is_floating_point_v<T>)
+    return PyFloat_FromDouble(value);
+  else if constexpr (std::is_same_v<T, TCurrency>)
+    return PyFloat_FromDouble(CurrencyToDouble(value));
+  else if constexpr (std::is_same_v<T, TBcd>)
+    return PyFloat_FromDouble(BcdToDouble(value));
+  else if constexpr (std::is_signed_v<T>)
+    return PyLong_FromLongLong(value);
   else
-    return PyLong_FromUnsignedLongLong(record.Get<T>(field));
+    return PyLong_FromUnsignedLongLong(value);
 }
 
-template <class T>
-PyObject* ReadFloat(TRecord record, const TFieldDesc& field) {
-  return PyFloat_FromDouble(record.Get<T>(field));
-}
+// Readers of record values. Texts and bytes are read where they lie, large objects too.
 
-PyObject* ReadBcd(TRecord record, const TFieldDesc& field) {
-  return PyFloat_FromDouble(CurrencyToDouble({record.Get<std::int64_t>(field)}));
-}
-
-PyObject* ReadFmtBcd(TRecord record, const TFieldDesc& field) {
-  return PyFloat_FromDouble(BcdToDouble(record.Get<TBcd>(field)));
-}
+using TReadValue = PyObject* (*)(TRecord, const TFieldDesc&);
 
 PyObject* ReadText(TRecord record, const TFieldDesc& field) {
   return NewText(record.GetText(field));
@@ -90,6 +89,14 @@ PyObject* ReadFixedWideText(TRecord record, const TFieldDesc& field) {
   return NewWideText(WithoutTrailingBlanks(record.GetWideText(field)));
 }
 
+PyObject* ReadBytes(TRecord record, const TFieldDesc& field) {
+  return NewBytes(record.GetBytes(field));
+}
+
+PyObject* ReadBlob(TRecord record, const TFieldDesc& field) {
+  return ModuleType().BinaryType().Create(record.GetBytes(field));
+}
+
 PyObject* ReadDate(TRecord record, const TFieldDesc& field) {
   return DateOf(record.Get<TDateTime>(field));
 }
@@ -107,96 +114,31 @@ PyObject* ReadTimeStamp(TRecord record, const TFieldDesc& field) {
   return DateTimeOf(record.Get<T>(field));
 }
 
-PyObject* ReadBoolean(TRecord record, const TFieldDesc& field) {
-  return PyBool_FromLong(record.GetBoolean(field));
+template <class T>
+PyObject* ReadNumber(TRecord record, const TFieldDesc& field) {
+  return NumberOf(record.Get<T>(field));
 }
-
-PyObject* ReadBytes(TRecord record, const TFieldDesc& field) {
-  return NewBytes(record.GetBytes(field));
-}
-
-// Large objects without a value are None.
-template <class Create>
-PyObject* ReadLargeObject(TRecord record, const TFieldDesc& field, Create create) {
-  const TBlob* blob = record.GetBlob(field);
-  return blob && !blob->IsNull() ? create(*blob) : NewRef(Py_None);
-}
-
-PyObject* ReadBlob(TRecord record, const TFieldDesc& field) {
-  return ReadLargeObject(record, field, [](const TBlob& blob) {
-    return ModuleType().BinaryType().Create(blob.Bytes());
-  });
-}
-
-PyObject* ReadMemo(TRecord record, const TFieldDesc& field) {
-  return ReadLargeObject(record, field, [](const TBlob& blob) {
-    const auto bytes = blob.Bytes();
-    if (blob.IsUnicode())
-      return NewWideText({reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / 2});
-    return NewText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-  });
-}
-
-using TReadValue = PyObject* (*)(TRecord, const TFieldDesc&);
 
 TReadValue ChooseReader(const TFieldDesc& field) {
-  switch (field.DataType) {
-    case dkInt8:
-      return ReadInteger<std::int8_t>;
-    case dkInt16:
-      return ReadInteger<std::int16_t>;
-    case dkInt32:
-      return ReadInteger<std::int32_t>;
-    case dkInt64:
-      return ReadInteger<std::int64_t>;
-    case dkUInt8:
-      return ReadInteger<std::uint8_t>;
-    case dkUInt16:
-      return ReadInteger<std::uint16_t>;
-    case dkUInt32:
-      return ReadInteger<std::uint32_t>;
-    case dkUInt64:
-      return ReadInteger<std::uint64_t>;
-    case dkSingle:
-      return ReadFloat<float>;
-    case dkDouble:
-    case dkCurrency:
-      return ReadFloat<double>;
-    case dkBCD:
-      return ReadBcd;
-    case dkFmtBCD:
-      return ReadFmtBcd;
-    case dkString:
-    case dkHeapString:
-    case dkGuid:
-      return field.Fixed ? ReadFixedText : ReadText;
-    case dkWideString:
-    case dkHeapWideString:
-      return field.Fixed ? ReadFixedWideText : ReadWideText;
-    case dkDate:
-      return ReadDate;
-    case dkTime:
-      return ReadTime;
-    case dkDateTime:
-      return ReadDateTime;
-    case dkSQLTimeStamp:
-      return ReadTimeStamp<TSQLTimeStamp>;
-    case dkSQLTimeStampOffset:
-      return ReadTimeStamp<TSQLTimeStampOffset>;
-    case dkBoolean:
-      return ReadBoolean;
-    case dkBytes:
-    case dkVarBytes:
-    case dkHeapVarBytes:
-      return ReadBytes;
-    case dkBlob:
-      return ReadBlob;
-    case dkMemo:
-    case dkWideMemo:
-      return ReadMemo;
-    default:
+  const bool isFilled = field.Fixed && !IsBlobDataType(field.DataType);
+  return WithValueType(field.DataType, [&]<class T>(std::type_identity<T>) -> TReadValue {
+    if constexpr (std::is_same_v<T, std::string>)
+      return isFilled ? ReadFixedText : ReadText;
+    else if constexpr (std::is_same_v<T, std::u16string>)
+      return isFilled ? ReadFixedWideText : ReadWideText;
+    else if constexpr (std::is_same_v<T, TBytes>)
+      return field.DataType == dkBlob ? ReadBlob : ReadBytes;
+    else if constexpr (std::is_same_v<T, TDateTime>)
+      return field.DataType == dkDate   ? ReadDate
+             : field.DataType == dkTime ? ReadTime
+                                        : ReadDateTime;
+    else if constexpr (std::is_base_of_v<TSQLTimeStamp, T>)
+      return ReadTimeStamp<T>;
+    else if constexpr (kIsInRecord<T>)
+      return ReadNumber<T>;
+    else
       throw Exception("unsupported value type");
-  }
+  });
 }
 
 // A value that went through a mapping rule, as the rule's data type.

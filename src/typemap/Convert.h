@@ -36,29 +36,16 @@ enum class TConvertStatus : std::uint8_t {
 // of a moment may end early, but not that of a number.
 constexpr bool IsTruncation(TConvertStatus status, TDataType source) {
   using enum TConvertStatus;
-  const bool isMoment = source >= dkDate && source <= dkSQLTimeStampOffset;
   return status == csBinaryTruncated || status == csStringTruncated || status == csDataTruncated ||
          status == csFractionTruncated || status == csInvalidValueScale ||
-         (isMoment && status == csValueOverflow);
+         (IsDateOrTime(source) && status == csValueOverflow);
 }
 
 // The message of a failed conversion; "%s" stands for the value as text. Empty for csSuccess.
 std::string_view ConvertStatusMessage(TConvertStatus status);
 
-// A value travels as a variant. The data types have these kinds:
-//
-//   dkString, dkHeapString, dkMemo, dkGuid            std::string
-//   dkWideString, dkHeapWideString, dkWideMemo        std::u16string
-//   dkBytes and the other byte kinds, dkBlob          TBytes
-//   dkInt8 ... dkUInt64                               the integer of that width
-//   dkSingle; dkDouble, dkExtended, dkCurrency        float; double
-//   dkBCD; dkFmtBCD                                   TCurrency; TBcd
-//   dkDate, dkTime, dkDateTime                        TDateTime
-//   dkSQLTimeStamp, dkPythonTime, dkPythonTimeStamp   TSQLTimeStamp
-//   dkSQLTimeStampOffset; dkBoolean                   TSQLTimeStampOffset; bool
-//   dkVariant                                         any of these
-//
-// Null is the caller's: a converter gets a value.
+// Values travel as variants, each of the type that DataTypes.def names for its kind; a dkVariant
+// may be any of these. Null is the caller's: a converter gets a value.
 struct TConvertInfo {
   TVariant Source;
   std::int32_t SourceOffset = 0;  // where reading starts in a text or in bytes

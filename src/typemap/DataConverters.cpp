@@ -11,19 +11,20 @@
 #include "typemap/Moments.h"
 #include "typemap/NumberRules.h"
 #include "typemap/Texts.h"
-#include "typemap/ValueTypes.h"
 
 namespace vornask {
 namespace {
 
 using enum TConvertStatus;
 
+constexpr bool IsText(TDataType type) { return IsTextDataType(type) || IsWideTextDataType(type); }
+
 // The status of a variant that can't become the target at all.
 constexpr TConvertStatus FailureOf(TDataType target) {
   if (target >= dkInt8 && target <= dkUInt64) return csInvalidIntegerValue;
   if (target == dkBoolean) return csInvalidBooleanValue;
   if (IsDateOrTime(target)) return csInvalidDateTimeValue;
-  if (IsText(target) || IsByteString(target)) return csInvalidDataMapping;
+  if (IsText(target) || IsBytesDataType(target)) return csInvalidDataMapping;
   return csInvalidNumericValue;
 }
 
@@ -99,7 +100,7 @@ TConverted<TValueOf<T>> ToFixedSize(const TValueOf<S>& value, const TConvertInfo
   } else if constexpr (S == dkBlob) {
     if (value.empty()) return {};
     return FromBytes<T>(value, csInvalidBlobValue);
-  } else if constexpr (IsByteString(S)) {
+  } else if constexpr (IsBytesDataType(S)) {
     return FromBytes<T>(value, csInvalidBinaryValue);
   } else if constexpr (IsWideTextDataType(S)) {
     return ToFixedSize<dkString, T>(Utf16ToUtf8(value), info);
@@ -166,11 +167,11 @@ T From(T value, std::int32_t offset) {
 template <TDataType S, TDataType T>
 TConvertStatus StoreAsText(TConvertInfo& info, const TValueOf<S>& value) {
   TValueOf<T> text;
-  if constexpr (IsText(S) || S == dkGuid) {
+  if constexpr (IsText(S)) {
     Recode(value, text);
-  } else if constexpr (IsByteString(S) && IsWideTextDataType(T) && T != dkWideMemo) {
+  } else if constexpr (IsBytesDataType(S) && IsWideTextDataType(T) && T != dkWideMemo) {
     text = CharactersOf<S, std::u16string>(value);
-  } else if constexpr (IsByteString(S)) {
+  } else if constexpr (IsBytesDataType(S)) {
     // By way of UTF-16, so that bytes that are no UTF-8 don't pass for it.
     Recode(Utf8ToUtf16(CharactersOf<S, std::string>(value)), text);
   } else {
@@ -214,7 +215,7 @@ bool TryBytesOf(const TVariant& value, TBytes& bytes) {
 template <TDataType S>
 TConvertStatus StoreAsBytes(TConvertInfo& info, const TValueOf<S>& value) {
   TBytes bytes;
-  if constexpr (IsByteString(S)) {
+  if constexpr (IsBytesDataType(S)) {
     bytes = value;
   } else if constexpr (S == dkGuid) {
     bytes = GuidTextToBytes(value);
@@ -241,18 +242,18 @@ TConvertStatus StoreNearest(TConvertInfo& info, TConverted<T> result) {
 
 template <TDataType S, TDataType T>
 TConvertStatus ConvertValue(TConvertInfo& info, const TValueOf<S>& value) {
-  if constexpr (IsText(T)) {
-    return StoreAsText<S, T>(info, value);
-  } else if constexpr (IsByteString(T)) {
-    return StoreAsBytes<S>(info, value);
-  } else if constexpr (T == dkVariant) {
-    info.Target = value;
-    return csSuccess;
-  } else if constexpr (T == dkGuid) {
+  if constexpr (T == dkGuid) {
     if constexpr (IsWideTextDataType(S))
       return StoreNearest(info, ToGuidText(Utf16ToUtf8(value)));
     else
       return StoreNearest(info, ToGuidText(value));
+  } else if constexpr (IsText(T)) {
+    return StoreAsText<S, T>(info, value);
+  } else if constexpr (IsBytesDataType(T)) {
+    return StoreAsBytes<S>(info, value);
+  } else if constexpr (T == dkVariant) {
+    info.Target = value;
+    return csSuccess;
   } else {
     return StoreNearest(info, ToFixedSize<S, T>(value, info));
   }

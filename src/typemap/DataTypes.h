@@ -1,79 +1,73 @@
 // The kinds of value that a field, a parameter or a conversion can hold. A field descriptor carries
 // such a code, the record buffer lays its value out by it, and converters are found by a pair of
-// them.
+// them. DataTypes.def says everything about each kind; the rest of the system asks here.
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <type_traits>
+
+#include "foundation/Variant.h"
 
 namespace vornask {
 
 enum TDataType : std::uint16_t {
-  dkUnknown = 0,
-  dkString = 1,           // 8-bit text in the record
-  dkHeapString = 2,       // 8-bit text in the string heap
-  dkWideString = 3,       // UTF-16 text in the record
-  dkHeapWideString = 4,   // UTF-16 text in the string heap
-  dkFixedString = 5,      // fixed-length text: held as dkString, the field marked fixed
-  dkFixedWideString = 6,  // likewise, held as dkWideString
-  dkInt8 = 7,
-  dkInt16 = 8,
-  dkInt32 = 9,
-  dkInt64 = 10,
-  dkUInt8 = 11,
-  dkUInt16 = 12,
-  dkUInt32 = 13,
-  dkUInt64 = 14,
-  dkSingle = 15,
-  dkDouble = 16,
-  dkExtended = 17,
-  dkCurrency = 18,  // money, held as a double
-  dkBCD = 19,       // a 64-bit count of ten-thousandths
-  dkFmtBCD = 20,    // TBcd
-  dkDate = 21,      // TDateTime in records, as are the next two
-  dkTime = 22,
-  dkDateTime = 23,
-  dkSQLTimeStamp = 24,        // TSQLTimeStamp
-  dkSQLTimeStampOffset = 25,  // TSQLTimeStampOffset
-  dkBoolean = 26,
-  dkBytes = 27,
-  dkVarBytes = 28,
-  dkHeapBytes = 29,
-  dkHeapVarBytes = 30,
-  dkBlob = 31,      // TBlob, as are the next two
-  dkMemo = 32,      // 8-bit text
-  dkWideMemo = 33,  // UTF-16 text
-  dkVariant = 34,
-  dkObject = 35,  // object types of providers, up to 38
-  dkArray = 36,
-  dkTable = 37,
-  dkReference = 38,
-  dkGuid = 39,  // the text of a GUID, with braces
-  dkXml = 41,
-  dkPythonTime = 251,
-  dkPythonTimeStamp = 252,
+#define DATA_TYPE(name, code, value, size) name = code,
+#include "typemap/DataTypes.def"
+#undef DATA_TYPE
 };
 
+// The C++ type that holds the values of a kind; void for the object types of providers.
+template <TDataType>
+struct TValueType;
+#define DATA_TYPE(name, code, value, size) \
+  template <>                              \
+  struct TValueType<name> {                \
+    using type = value;                    \
+  };
+#include "typemap/DataTypes.def"
+#undef DATA_TYPE
+template <TDataType K>
+using TValueOf = typename TValueType<K>::type;
+
+// Calls `f` with the std::type_identity of that type, for a kind that is known at run time only.
+template <class F>
+constexpr auto WithValueType(TDataType type, F f) {
+  switch (type) {
+#define DATA_TYPE(name, code, value, size) \
+  case name:                               \
+    return f(std::type_identity<value>{});
+#include "typemap/DataTypes.def"
+#undef DATA_TYPE
+  }
+  return f(std::type_identity<void>{});
+}
+
+template <class T>
+constexpr bool IsHeldAs(TDataType type) {
+  return WithValueType(type, []<class V>(std::type_identity<V>) { return std::is_same_v<V, T>; });
+}
+
+constexpr bool IsTextDataType(TDataType type) { return IsHeldAs<std::string>(type); }  // 8-bit text
+constexpr bool IsWideTextDataType(TDataType type) { return IsHeldAs<std::u16string>(type); }
+constexpr bool IsBytesDataType(TDataType type) { return IsHeldAs<TBytes>(type); }
+
 constexpr bool IsBlobDataType(TDataType type) { return type >= dkBlob && type <= dkWideMemo; }
-
 constexpr bool IsObjectDataType(TDataType type) { return type >= dkObject && type <= dkReference; }
-
-// Text or bytes whose record slot refers to a buffer of the string heap.
-constexpr bool IsHeapDataType(TDataType type) {
-  return type == dkHeapString || type == dkHeapWideString || type == dkHeapVarBytes;
+constexpr bool IsDateOrTime(TDataType type) {
+  return type >= dkDate && type <= dkSQLTimeStampOffset;
 }
 
-constexpr bool IsTextDataType(TDataType type) {  // 8-bit text
-  return type == dkString || type == dkHeapString || type == dkFixedString || type == dkGuid ||
-         type == dkMemo;
-}
-
-constexpr bool IsWideTextDataType(TDataType type) {
-  return type == dkWideString || type == dkHeapWideString || type == dkFixedWideString ||
-         type == dkWideMemo;
-}
-
-constexpr bool IsBytesDataType(TDataType type) {
-  return (type >= dkBytes && type <= dkHeapVarBytes) || type == dkBlob;
+// Bytes that a value of this kind and length takes as users see it.
+constexpr std::int32_t GetDataTypeSize(TDataType type, [[maybe_unused]] std::uint16_t length) {
+  switch (type) {
+#define DATA_TYPE(name, code, value, size) \
+  case name:                               \
+    return size;
+#include "typemap/DataTypes.def"
+#undef DATA_TYPE
+  }
+  return 0;
 }
 
 }  // namespace vornask

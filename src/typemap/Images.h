@@ -9,8 +9,8 @@
 #include <utility>
 
 #include "typemap/Converted.h"
+#include "typemap/DataTypes.h"
 #include "typemap/Moments.h"
-#include "typemap/ValueTypes.h"
 
 namespace vornask {
 

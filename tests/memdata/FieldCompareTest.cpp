@@ -104,7 +104,7 @@ TEST(FieldCompare, ATextIsComparedWithTheTextOfOtherKinds) {
   record.Set(table.Field(0), 42);
   record.SetText(table.Field(1), "{ABCDEF00-0000-0000-0000-000000000000}");
   record.SetBytes(table.Field(2), TBytes{'x'});
-  record.SetBoolean(table.Field(3), true);
+  record.Set(table.Field(3), true);
   EXPECT_EQ(table.CompareFieldValue("42", table.Field(0), record), 0);
   EXPECT_EQ(
       table.CompareFieldValue("{abcdef00-0000-0000-0000-000000000000}", table.Field(1), record), 0);
