@@ -104,7 +104,7 @@ TEST(QXVioTcp, CloseEndsWhateverAnotherThreadWaitsFor) {
   listening.Listen(1);
   const auto reading = Connected(server.GetPort());
   const auto waiting = Connected(server.GetPort());
-  const auto writing = Connected(silent.GetPort() == 0 ? 0 : server.GetPort());
+  const auto writing = Connected(server.GetPort());
 
   const std::pair<TQXVioTcp*, std::function<void()>> operations[] = {
       {&connecting, [&] { connecting.Connect(TDeadline::Never()); }},

@@ -31,16 +31,17 @@ TEST_F(TCPServer, ServesSeveralAtATimeButNotMoreThanItMay) {
 }
 
 TEST_F(TCPServer, ReportsWhatAConnectionThrowsAndGoesOn) {
-  std::promise<std::exception_ptr> error;
+  std::promise<std::string> error;
   server_.OnProcessConnection = [](TQXVioTcp& vio) {
     if (Receive(vio, 1) == "x") throw Exception("broken");
     Send(vio, "fine");
   };
-  server_.OnError = [&](const std::exception_ptr& each) { error.set_value(each); };
+  server_.OnError = [&](const std::exception_ptr& each) {
+    error.set_value(MessageOf<Exception>([&] { std::rethrow_exception(each); }));
+  };
   server_.Open({.BindAddress = "127.0.0.1"});
   Send(*Connect(), "x");
-  EXPECT_EQ(MessageOf<Exception>([&] { std::rethrow_exception(error.get_future().get()); }),
-            "broken");
+  EXPECT_EQ(error.get_future().get(), "broken");
   const auto vio = Connect();
   Send(*vio, "a");
   EXPECT_EQ(Receive(*vio, 4), "fine");
