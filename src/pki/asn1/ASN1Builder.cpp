@@ -17,6 +17,14 @@ TBytes TASN1Builder::Build(TVlLexemInfo& tree) {
   return std::move(reversed_);
 }
 
+TBytes TASN1Builder::BuildElement(std::uint8_t tag, TByteView content) {
+  TASN1Builder builder;
+  builder.PutBytes(content);
+  builder.PutHeader(tag, builder.Length());
+  std::reverse(builder.reversed_.begin(), builder.reversed_.end());
+  return std::move(builder.reversed_);
+}
+
 void TASN1Builder::PutFields(std::vector<TVlLexemInfo>& fields) {
   for (auto field = fields.rbegin(); field != fields.rend(); ++field) PutField(*field);
 }

@@ -12,6 +12,7 @@ namespace vornask {
 class TASN1Builder {
  public:
   TBytes Build(TVlLexemInfo& tree);
+  static TBytes BuildElement(std::uint8_t tag, TByteView content);
 
  private:
   void PutFields(std::vector<TVlLexemInfo>& fields);

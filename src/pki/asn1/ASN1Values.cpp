@@ -79,11 +79,13 @@ int ReadDigits(std::string_view text) {
 // 20261225 and 123456 with such separators.
 std::string TimeDigits(sys_seconds value, std::string_view dateSeparator, std::string_view dateEnd,
                        std::string_view timeSeparator) {
+  using namespace std::chrono_literals;
+  if (value < std::chrono::sys_days(0y / 1 / 1) || value >= std::chrono::sys_days(10000y / 1 / 1))
+    RaiseConvert();
   const auto day = std::chrono::floor<std::chrono::days>(value);
   const std::chrono::year_month_day date(day);
   const std::chrono::hh_mm_ss time(value - day);
   const int year = static_cast<int>(date.year());
-  if (year < 0 || year > 9999) RaiseConvert();
   const auto two = [](auto number) { return TwoDigitStr(static_cast<int>(number)); };
   std::string text = two(year / 100) + two(year % 100);
   text.append(dateSeparator).append(two(static_cast<unsigned>(date.month())));

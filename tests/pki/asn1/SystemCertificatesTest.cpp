@@ -1,38 +1,11 @@
-// The certificates that the system trusts, read by us and by libcrypto.
 #include <gtest/gtest.h>
-#include <openssl/pem.h>
-#include <openssl/x509.h>
 
-#include <filesystem>
-#include <map>
-#include <memory>
-
+#include "../SystemCertificates.h"
 #include "foundation/Hex.h"
 #include "pki/asn1/VlASN1.h"
 
 namespace vornask {
 namespace {
-
-template <auto Free>
-struct TFree {
-  template <class T>
-  void operator()(T* object) const {
-    Free(object);
-  }
-};
-using TX509Ptr = std::unique_ptr<X509, TFree<X509_free>>;
-
-std::map<std::string, TX509Ptr> SystemCertificates() {
-  std::map<std::string, TX509Ptr> certificates;
-  std::error_code missing;
-  for (const auto& file : std::filesystem::directory_iterator("/etc/ssl/certs", missing)) {
-    if (file.path().extension() != ".pem") continue;
-    const std::unique_ptr<BIO, TFree<BIO_free>> bio(BIO_new_file(file.path().c_str(), "r"));
-    if (X509* certificate = PEM_read_bio_X509(bio.get(), nullptr, nullptr, nullptr))
-      certificates[file.path().filename()].reset(certificate);
-  }
-  return certificates;
-}
 
 std::chrono::sys_seconds ToSeconds(const ASN1_TIME* time) {
   std::tm parts{};
@@ -72,10 +45,7 @@ TEST(SystemCertificates, ReadAsLibcryptoReadsThemAndAreWrittenBackByteForByte) {
   if (certificates.empty()) GTEST_SKIP() << "no certificates in /etc/ssl/certs";
   for (const auto& [file, judge] : certificates) {
     SCOPED_TRACE(file);
-    TBytes der(static_cast<std::size_t>(i2d_X509(judge.get(), nullptr)));
-    unsigned char* end = der.data();
-    i2d_X509(judge.get(), &end);
-
+    const TBytes der = DerOf(judge.get());
     TVlASN1Compiler compiler;
     ASSERT_TRUE(compiler.ParseData(TVlASN1Description::asn1_CERTIFICATE_DESC, der));
     const TVlLexemInfo& body = compiler.GetValueByName("TBSCertificate");

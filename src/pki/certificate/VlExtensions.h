@@ -1,0 +1,54 @@
+// Extensions of certificates, revocation lists and their entries. They are only read: each knows
+// its raw value, and those with a class of their own what it says.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <typeinfo>
+
+#include "foundation/VlPersistent.h"
+#include "pki/asn1/VlASN1.h"
+#include "pki/certificate/VlOId.h"
+
+namespace vornask {
+
+// An extension of any kind; by itself, one that has no class.
+class TVlCertificateExtension : public TVlPersistentValue<TVlCertificateExtension> {
+ public:
+  TVlOId OId;
+  bool Critical = false;
+  TBytes Value;  // what the OCTET STRING holds
+
+  // Sets the members of a class by the value; called once, by TVlExtensions. seWrongExtensionData
+  virtual void Decode() {}
+  virtual std::string GetText() const;  // for people; without a class, the value in hexadecimal
+
+ protected:
+  // The value by its description.
+  TVlASN1Compiler DecodeValue(TVlASN1Description description) const;
+};
+
+class TVlExtensions {
+ public:
+  // In the order of the field, an extension for each. One that can't be decoded throws.
+  static TVlExtensions Parse(const TVlLexemInfo& node);
+
+  std::size_t GetCount() const { return extensions_.GetCount(); }
+  const TVlCertificateExtension& operator[](std::size_t index) const { return extensions_[index]; }
+  auto begin() const { return extensions_.begin(); }
+  auto end() const { return extensions_.end(); }
+
+  // The first one of exactly this class, or null.
+  template <class Extension>
+  const Extension* Find() const {
+    return static_cast<const Extension*>(FindExtensionByClass(typeid(Extension)));
+  }
+  const TVlCertificateExtension* FindByOid(std::string_view oid) const;  // null when missing
+
+ private:
+  const TVlCertificateExtension* FindExtensionByClass(const std::type_info& type) const;
+
+  TVlPersistentObjectList<TVlCertificateExtension> extensions_;
+};
+
+}  // namespace vornask
