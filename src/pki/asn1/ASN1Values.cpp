@@ -32,6 +32,9 @@ std::string ReadUtf8(TByteView content) {
   return Utf16ToUtf8(Utf8ToUtf16(AsText(content)));
 }
 
+// The string types with a byte for each character, by their definition.
+bool IsByteText(TVlASN1DataType type) { return type >= dtNumericString && type <= dtGeneralString; }
+
 // Issuers put UTF-8 as well as Latin-1 into the old string types.
 std::string ReadByteText(TByteView content) {
   std::string text = ReadUtf8(content);
@@ -104,6 +107,7 @@ TByteView TVlASN1Reader::ReadBytes(TVlASN1DataType type, TByteView content) {
 }
 
 std::string TVlASN1Reader::ReadString(TVlASN1DataType type, TByteView content) {
+  if (IsByteText(type)) return ReadByteText(content);
   switch (type) {
     case dtBoolean:
       return ReadBoolean(type, content) ? "True" : "False";
@@ -117,15 +121,6 @@ std::string TVlASN1Reader::ReadString(TVlASN1DataType type, TByteView content) {
       return DecodeOID(content);
     case dtUTF8String:
       return ReadUtf8(content);
-    case dtNumericString:
-    case dtPrintableString:
-    case dtTeletexString:
-    case dtVideotexString:
-    case dtIA5String:
-    case dtGraphicString:
-    case dtVisibleString:
-    case dtGeneralString:
-      return ReadByteText(content);
     case dtUniversalString:
       return ReadUniversalText(content);
     case dtBMPString:
@@ -196,6 +191,7 @@ TBytes TVlASN1Writer::WriteBytes(TVlASN1DataType type, TByteView value) {
 }
 
 TBytes TVlASN1Writer::WriteString(TVlASN1DataType type, std::string_view value) {
+  if (IsByteText(type)) return WriteBytes(type, AsBytes(value));
   switch (type) {
     case dtNull:
       return {};
@@ -206,14 +202,6 @@ TBytes TVlASN1Writer::WriteString(TVlASN1DataType type, std::string_view value) 
     case dtObjectIdentifier:
       return WriteOID(value);
     case dtUTF8String:
-    case dtNumericString:
-    case dtPrintableString:
-    case dtTeletexString:
-    case dtVideotexString:
-    case dtIA5String:
-    case dtGraphicString:
-    case dtVisibleString:
-    case dtGeneralString:
       return WriteBytes(type, AsBytes(value));
     case dtUniversalString:
       return WriteUniversalText(value);

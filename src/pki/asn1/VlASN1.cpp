@@ -75,9 +75,11 @@ TVlLexemInfo& TVlLexemInfo::GetValueByName(std::string_view name) {
   return const_cast<TVlLexemInfo&>(std::as_const(*this).GetValueByName(name));
 }
 
-std::size_t TVlLexemInfo::GetCount() const {
-  return pattern_->IsArray && !isElement_ ? children_.size() : 0;
+std::span<const TVlLexemInfo> TVlLexemInfo::GetItems() const {
+  if (!pattern_->IsArray || isElement_) return {};
+  return children_;
 }
+std::size_t TVlLexemInfo::GetCount() const { return GetItems().size(); }
 
 void TVlLexemInfo::SetCount(std::size_t count) {
   if (!pattern_->IsArray || isElement_) Raise(TVlErrorCode::seCannotConvert);

@@ -14,6 +14,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -57,6 +58,7 @@ class TVlLexemInfo {
   void SetCount(std::size_t count);
   const TVlLexemInfo& GetItem(std::size_t index) const;
   TVlLexemInfo& GetItem(std::size_t index);
+  std::span<const TVlLexemInfo> GetItems() const;
 
   void SelectChoice(std::string_view name);  // before a CHOICE is filled
 
@@ -84,8 +86,8 @@ class TVlLexemInfo {
   TByteView ViewAsBytes() const;
   TByteView ViewEncodedData() const;
 
-  // Long contents, which stay in their stream. BER may split an octet string into parts; the second
-  // form calls back for each of them.
+  // Long contents, which stay in their stream. BER may split an octet string into parts, each with
+  // a header of its own; the second form calls back for what they hold.
   TVlStreamInfo GetValueLocation() const;
   void ForEachPart(const std::function<void(const TVlStreamInfo&)>& part) const;
   // The content is written by the caller: Build leaves it out, but counts it, and GetOffset tells

@@ -62,9 +62,7 @@ std::string FlagText(std::string_view name, bool value) {
 
 void TVlCertCRLDistributionPointsExtension::Decode() {
   const TVlASN1Compiler value = DecodeValue(asn1_CRL_DISTRIBUTION_POINTS_EXTENSION_DESC);
-  const TVlLexemInfo& points = value.GetRoot();
-  for (std::size_t i = 0; i < points.GetCount(); ++i) {
-    const TVlLexemInfo& point = points.GetItem(i);
+  for (const TVlLexemInfo& point : value.GetRoot().GetItems()) {
     Points.push_back({ReadPointName(point.GetValueByName("DistributionPoint")),
                       ReadReasons(point.GetValueByName("Reasons")),
                       TVlGeneralNames::Parse(point.GetValueByName("CRLIssuer"))});

@@ -33,7 +33,7 @@ struct TVlCRLDistributionPoint {
 };
 
 class TVlCertCRLDistributionPointsExtension
-    : public TVlPersistentValue<TVlCertCRLDistributionPointsExtension, TVlCertificateExtension> {
+    : public TExtension<TVlCertCRLDistributionPointsExtension> {
  public:
   std::vector<TVlCRLDistributionPoint> Points;
 
@@ -41,11 +41,9 @@ class TVlCertCRLDistributionPointsExtension
   std::string GetText() const override;
 };
 class TVlCertFreshestCRLExtension
-    : public TVlPersistentValue<TVlCertFreshestCRLExtension,
-                                TVlCertCRLDistributionPointsExtension> {};
+    : public TExtension<TVlCertFreshestCRLExtension, TVlCertCRLDistributionPointsExtension> {};
 
-class TVlCRLNumberExtension
-    : public TVlPersistentValue<TVlCRLNumberExtension, TVlCertificateExtension> {
+class TVlCRLNumberExtension : public TExtension<TVlCRLNumberExtension> {
  public:
   std::string CRLNumber;  // 01AB
 
@@ -53,8 +51,7 @@ class TVlCRLNumberExtension
   std::string GetText() const override { return "CRL Number: " + CRLNumber; }
 };
 
-class TVlCRLDeltaIndicatorExtension
-    : public TVlPersistentValue<TVlCRLDeltaIndicatorExtension, TVlCertificateExtension> {
+class TVlCRLDeltaIndicatorExtension : public TExtension<TVlCRLDeltaIndicatorExtension> {
  public:
   std::string BaseCRLNumber;  // 01AB
 
@@ -63,7 +60,7 @@ class TVlCRLDeltaIndicatorExtension
 };
 
 class TVlCRLIssuingDistributionPointExtension
-    : public TVlPersistentValue<TVlCRLIssuingDistributionPointExtension, TVlCertificateExtension> {
+    : public TExtension<TVlCRLIssuingDistributionPointExtension> {
  public:
   TVlGeneralNames DistributionPoint;
   TVlCRLReasons OnlySomeReasons;
@@ -76,8 +73,7 @@ class TVlCRLIssuingDistributionPointExtension
   std::string GetText() const override;
 };
 
-class TVlCRLReasonCodeExtension
-    : public TVlPersistentValue<TVlCRLReasonCodeExtension, TVlCertificateExtension> {
+class TVlCRLReasonCodeExtension : public TExtension<TVlCRLReasonCodeExtension> {
  public:
   TVlCRLReason Reason = TVlCRLReason::crUnspecified;
 
@@ -85,8 +81,7 @@ class TVlCRLReasonCodeExtension
   std::string GetText() const override;
 };
 
-class TVlCRLInvalidityDateExtension
-    : public TVlPersistentValue<TVlCRLInvalidityDateExtension, TVlCertificateExtension> {
+class TVlCRLInvalidityDateExtension : public TExtension<TVlCRLInvalidityDateExtension> {
  public:
   std::chrono::sys_seconds InvalidityDate;
 
@@ -94,8 +89,7 @@ class TVlCRLInvalidityDateExtension
   std::string GetText() const override;
 };
 
-class TVlCRLCertificateIssuerExtension
-    : public TVlPersistentValue<TVlCRLCertificateIssuerExtension, TVlCertificateExtension> {
+class TVlCRLCertificateIssuerExtension : public TExtension<TVlCRLCertificateIssuerExtension> {
  public:
   TVlGeneralNames Issuer;
 

@@ -22,6 +22,20 @@ constexpr std::array<std::string_view, 9> kKeyUsageNames = {
 constexpr std::string_view kCPSQualifier = "1.3.6.1.5.5.7.2.1";
 constexpr std::string_view kUserNoticeQualifier = "1.3.6.1.5.5.7.2.2";
 
+TVlQualifier ReadQualifier(const TVlLexemInfo& node) {
+  TVlQualifier qualifier{node.GetValueByName("QualifierId").GetAsOID(), {}, {}, {}};
+  const TVlLexemInfo& content = node.GetValueByName("Qualifier");
+  if (qualifier.QualifierId == kCPSQualifier && content.GetName() == "CPSuri") {
+    qualifier.CPSuri = content.GetAsString();
+  } else if (qualifier.QualifierId == kUserNoticeQualifier && content.GetName() == "UserNotice") {
+    qualifier.Organization = content.GetValueByName("Organization").GetAsString();
+    qualifier.ExplicitText = content.GetValueByName("ExplicitText").GetAsString();
+  } else {
+    throw EVlError(TVlErrorCode::seWrongExtensionData);
+  }
+  return qualifier;
+}
+
 std::string NameOrOid(const std::string& oid) { return std::string(TVlOId(oid).GetName()); }
 
 }  // namespace
@@ -60,9 +74,8 @@ std::string TVlCertKeyUsageExtension::GetText() const {
 
 void TVlCertExtendedKeyUsageExtension::Decode() {
   const TVlASN1Compiler value = DecodeValue(asn1_EXTENDED_KEY_USAGE_EXTENSION_DESC);
-  const TVlLexemInfo& usages = value.GetRoot();
-  for (std::size_t i = 0; i < usages.GetCount(); ++i)
-    Usages.emplace_back(usages.GetItem(i).GetValueByName("ID").GetAsOID());
+  for (const TVlLexemInfo& item : value.GetRoot().GetItems())
+    Usages.emplace_back(item.GetValueByName("ID").GetAsOID());
 }
 
 std::string TVlCertExtendedKeyUsageExtension::GetText() const {
@@ -87,10 +100,9 @@ void TVlCertAuthorityKeyIdExtension::Decode() {
     Issuer = TVlGeneralNames::Parse(issuer);
     return;
   }
-  for (std::size_t i = 0; i < issuer.GetCount(); ++i) {
+  for (const TVlLexemInfo& item : issuer.GetItems()) {
     TVlGeneralName name;
-    name.DirectoryName =
-        TVlDistinguishedName::Parse(issuer.GetItem(i).GetValueByName("DirectoryName"));
+    name.DirectoryName = TVlDistinguishedName::Parse(item.GetValueByName("DirectoryName"));
     name.Value = name.DirectoryName.GetText();
     Issuer.Add(std::move(name));
   }
@@ -105,26 +117,11 @@ std::string TVlCertAuthorityKeyIdExtension::GetText() const {
 
 void TVlCertPoliciesExtension::Decode() {
   const TVlASN1Compiler value = DecodeValue(asn1_CERTIFICATE_POLICIES_EXTENSION_DESC);
-  const TVlLexemInfo& policies = value.GetRoot();
-  for (std::size_t i = 0; i < policies.GetCount(); ++i) {
-    const TVlLexemInfo& policy = policies.GetItem(i);
-    Policies.push_back({policy.GetValueByName("Identifier").GetAsOID(), {}});
-    const TVlLexemInfo& qualifiers = policy.GetValueByName("Qualifiers");
-    for (std::size_t j = 0; j < qualifiers.GetCount(); ++j) {
-      const TVlLexemInfo& node = qualifiers.GetItem(j);
-      const TVlLexemInfo& content = node.GetValueByName("Qualifier");
-      TVlQualifier qualifier{node.GetValueByName("QualifierId").GetAsOID(), {}, {}, {}};
-      if (qualifier.QualifierId == kCPSQualifier && content.GetName() == "CPSuri") {
-        qualifier.CPSuri = content.GetAsString();
-      } else if (qualifier.QualifierId == kUserNoticeQualifier &&
-                 content.GetName() == "UserNotice") {
-        qualifier.Organization = content.GetValueByName("Organization").GetAsString();
-        qualifier.ExplicitText = content.GetValueByName("ExplicitText").GetAsString();
-      } else {
-        throw EVlError(TVlErrorCode::seWrongExtensionData);
-      }
-      Policies.back().Qualifiers.push_back(std::move(qualifier));
-    }
+  for (const TVlLexemInfo& item : value.GetRoot().GetItems()) {
+    TVlPolicy policy{item.GetValueByName("Identifier").GetAsOID(), {}};
+    for (const TVlLexemInfo& qualifier : item.GetValueByName("Qualifiers").GetItems())
+      policy.Qualifiers.push_back(ReadQualifier(qualifier));
+    Policies.push_back(std::move(policy));
   }
 }
 
@@ -150,9 +147,7 @@ std::string TVlCertPoliciesExtension::GetText() const {
 
 void TVlCertPolicyMappingsExtension::Decode() {
   const TVlASN1Compiler value = DecodeValue(asn1_POLICY_MAPPINGS_EXTENSION_DESC);
-  const TVlLexemInfo& mappings = value.GetRoot();
-  for (std::size_t i = 0; i < mappings.GetCount(); ++i) {
-    const TVlLexemInfo& mapping = mappings.GetItem(i);
+  for (const TVlLexemInfo& mapping : value.GetRoot().GetItems()) {
     Mappings.push_back({TVlOId(mapping.GetValueByName("IssuerDomainPolicy").GetAsOID()),
                         TVlOId(mapping.GetValueByName("SubjectDomainPolicy").GetAsOID())});
   }
@@ -183,9 +178,7 @@ std::string TVlCertSubjectDirectoryAttributesExtension::GetText() const {
 
 void TVlCertInfoAccessExtension::DecodeAccesses(TVlASN1Description description) {
   const TVlASN1Compiler value = DecodeValue(description);
-  const TVlLexemInfo& accesses = value.GetRoot();
-  for (std::size_t i = 0; i < accesses.GetCount(); ++i) {
-    const TVlLexemInfo& access = accesses.GetItem(i);
+  for (const TVlLexemInfo& access : value.GetRoot().GetItems()) {
     Accesses.push_back({TVlOId(access.GetValueByName("AccessMethod").GetAsOID()),
                         TVlGeneralName::Parse(access.GetValueByName("AccessLocation"))});
   }

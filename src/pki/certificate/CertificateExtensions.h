@@ -14,8 +14,7 @@
 
 namespace vornask {
 
-class TVlCertBasicConstraintsExtension
-    : public TVlPersistentValue<TVlCertBasicConstraintsExtension, TVlCertificateExtension> {
+class TVlCertBasicConstraintsExtension : public TExtension<TVlCertBasicConstraintsExtension> {
  public:
   bool CA = false;
   std::optional<std::int64_t> PathLenConstraint;
@@ -37,8 +36,7 @@ enum class TVlKeyUsageFlag : std::uint8_t {
 };
 using TVlKeyUsageFlags = TEnumSet<TVlKeyUsageFlag>;
 
-class TVlCertKeyUsageExtension
-    : public TVlPersistentValue<TVlCertKeyUsageExtension, TVlCertificateExtension> {
+class TVlCertKeyUsageExtension : public TExtension<TVlCertKeyUsageExtension> {
  public:
   TVlKeyUsageFlags KeyUsage;
 
@@ -46,8 +44,7 @@ class TVlCertKeyUsageExtension
   std::string GetText() const override;
 };
 
-class TVlCertExtendedKeyUsageExtension
-    : public TVlPersistentValue<TVlCertExtendedKeyUsageExtension, TVlCertificateExtension> {
+class TVlCertExtendedKeyUsageExtension : public TExtension<TVlCertExtendedKeyUsageExtension> {
  public:
   std::vector<TVlOId> Usages;
 
@@ -55,8 +52,7 @@ class TVlCertExtendedKeyUsageExtension
   std::string GetText() const override;
 };
 
-class TVlCertSubjectKeyIdExtension
-    : public TVlPersistentValue<TVlCertSubjectKeyIdExtension, TVlCertificateExtension> {
+class TVlCertSubjectKeyIdExtension : public TExtension<TVlCertSubjectKeyIdExtension> {
  public:
   std::string KeyIdentifier;  // 01ab
 
@@ -64,8 +60,7 @@ class TVlCertSubjectKeyIdExtension
   std::string GetText() const override { return KeyIdentifier; }
 };
 
-class TVlCertAuthorityKeyIdExtension
-    : public TVlPersistentValue<TVlCertAuthorityKeyIdExtension, TVlCertificateExtension> {
+class TVlCertAuthorityKeyIdExtension : public TExtension<TVlCertAuthorityKeyIdExtension> {
  public:
   std::string KeyIdentifier;  // 01ab
   TVlGeneralNames Issuer;
@@ -83,8 +78,7 @@ struct TVlPolicy {
   std::vector<TVlQualifier> Qualifiers;
 };
 
-class TVlCertPoliciesExtension
-    : public TVlPersistentValue<TVlCertPoliciesExtension, TVlCertificateExtension> {
+class TVlCertPoliciesExtension : public TExtension<TVlCertPoliciesExtension> {
  public:
   std::vector<TVlPolicy> Policies;
 
@@ -96,8 +90,7 @@ struct TVlPolicyMapping {
   TVlOId IssuerDomainPolicy, SubjectDomainPolicy;
 };
 
-class TVlCertPolicyMappingsExtension
-    : public TVlPersistentValue<TVlCertPolicyMappingsExtension, TVlCertificateExtension> {
+class TVlCertPolicyMappingsExtension : public TExtension<TVlCertPolicyMappingsExtension> {
  public:
   std::vector<TVlPolicyMapping> Mappings;
 
@@ -105,8 +98,7 @@ class TVlCertPolicyMappingsExtension
   std::string GetText() const override;
 };
 
-class TVlCertAlternativeNameExtension
-    : public TVlPersistentValue<TVlCertAlternativeNameExtension, TVlCertificateExtension> {
+class TVlCertAlternativeNameExtension : public TExtension<TVlCertAlternativeNameExtension> {
  public:
   TVlGeneralNames Names;
 
@@ -114,15 +106,12 @@ class TVlCertAlternativeNameExtension
   std::string GetText() const override { return Names.GetText(); }
 };
 class TVlCertSubjectAlternativeNameExtension
-    : public TVlPersistentValue<TVlCertSubjectAlternativeNameExtension,
-                                TVlCertAlternativeNameExtension> {};
+    : public TExtension<TVlCertSubjectAlternativeNameExtension, TVlCertAlternativeNameExtension> {};
 class TVlCertIssuerAlternativeNameExtension
-    : public TVlPersistentValue<TVlCertIssuerAlternativeNameExtension,
-                                TVlCertAlternativeNameExtension> {};
+    : public TExtension<TVlCertIssuerAlternativeNameExtension, TVlCertAlternativeNameExtension> {};
 
 class TVlCertSubjectDirectoryAttributesExtension
-    : public TVlPersistentValue<TVlCertSubjectDirectoryAttributesExtension,
-                                TVlCertificateExtension> {
+    : public TExtension<TVlCertSubjectDirectoryAttributesExtension> {
  public:
   TVlPKCS7Attributes Attributes;
 
@@ -136,8 +125,7 @@ struct TVlInfoAccess {
 };
 
 // Where to ask about the issuer of a certificate, or its subject.
-class TVlCertInfoAccessExtension
-    : public TVlPersistentValue<TVlCertInfoAccessExtension, TVlCertificateExtension> {
+class TVlCertInfoAccessExtension : public TExtension<TVlCertInfoAccessExtension> {
  public:
   std::vector<TVlInfoAccess> Accesses;
 
@@ -146,13 +134,13 @@ class TVlCertInfoAccessExtension
   std::string GetAccessesText(std::string_view title) const;
 };
 class TVlCertAuthorityInfoAccessExtension
-    : public TVlPersistentValue<TVlCertAuthorityInfoAccessExtension, TVlCertInfoAccessExtension> {
+    : public TExtension<TVlCertAuthorityInfoAccessExtension, TVlCertInfoAccessExtension> {
  public:
   void Decode() override;
   std::string GetText() const override { return GetAccessesText("Authority Info Access"); }
 };
 class TVlCertSubjectInfoAccessExtension
-    : public TVlPersistentValue<TVlCertSubjectInfoAccessExtension, TVlCertInfoAccessExtension> {
+    : public TExtension<TVlCertSubjectInfoAccessExtension, TVlCertInfoAccessExtension> {
  public:
   void Decode() override;
   std::string GetText() const override { return GetAccessesText("Subject Info Access"); }

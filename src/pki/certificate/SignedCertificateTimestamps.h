@@ -22,8 +22,7 @@ struct TVlSignedCertificateTimestamp {
 };
 
 class TVlCertSignedCertificateTimestampListExtension
-    : public TVlPersistentValue<TVlCertSignedCertificateTimestampListExtension,
-                                TVlCertificateExtension> {
+    : public TExtension<TVlCertSignedCertificateTimestampListExtension> {
  public:
   std::vector<TVlSignedCertificateTimestamp> Timestamps;
 

@@ -42,8 +42,8 @@ TBytes TVlASN1Attribute::Encode() const {
 TVlPKCS7Attribute TVlPKCS7Attribute::Parse(const TVlLexemInfo& node) {
   TVlPKCS7Attribute attribute{TVlOId(node.GetValueByName("Type").GetAsOID()), {}};
   const TVlLexemInfo& values = node.GetValueByName("Values");
-  for (std::size_t i = 0; i < values.GetCount(); ++i)
-    attribute.Values.emplace_back(values.GetItem(i).GetValueByName("Value"));
+  for (const TVlLexemInfo& item : values.GetItems())
+    attribute.Values.emplace_back(item.GetValueByName("Value"));
   return attribute;
 }
 
@@ -60,8 +60,8 @@ TBytes TVlPKCS7Attribute::Encode() const {
 
 TVlPKCS7Attributes ParsePKCS7Attributes(const TVlLexemInfo& node) {
   TVlPKCS7Attributes attributes;
-  for (std::size_t i = 0; i < node.GetCount(); ++i)
-    attributes.push_back(TVlPKCS7Attribute::Parse(node.GetItem(i)));
+  for (const TVlLexemInfo& item : node.GetItems())
+    attributes.push_back(TVlPKCS7Attribute::Parse(item));
   return attributes;
 }
 

@@ -11,8 +11,8 @@ namespace vornask {
 TVlRelativeDistinguishedName TVlRelativeDistinguishedName::Parse(const TVlLexemInfo& node) {
   TVlRelativeDistinguishedName name;
   name.Attributes.reserve(node.GetCount());
-  for (std::size_t i = 0; i < node.GetCount(); ++i)
-    name.Attributes.push_back(TVlASN1Attribute::Parse(node.GetItem(i)));
+  for (const TVlLexemInfo& item : node.GetItems())
+    name.Attributes.push_back(TVlASN1Attribute::Parse(item));
   return name;
 }
 
@@ -42,9 +42,8 @@ bool operator==(const TVlRelativeDistinguishedName& a, const TVlRelativeDistingu
 TVlDistinguishedName TVlDistinguishedName::Parse(const TVlLexemInfo& node) {
   TVlDistinguishedName name;
   name.Levels.reserve(node.GetCount());
-  for (std::size_t i = 0; i < node.GetCount(); ++i)
-    name.Levels.push_back(
-        TVlRelativeDistinguishedName::Parse(node.GetItem(i).GetValueByName("Attrs")));
+  for (const TVlLexemInfo& item : node.GetItems())
+    name.Levels.push_back(TVlRelativeDistinguishedName::Parse(item.GetValueByName("Attrs")));
   return name;
 }
 

@@ -67,8 +67,7 @@ TVlASN1Compiler TVlCertificateExtension::DecodeValue(TVlASN1Description descript
 
 TVlExtensions TVlExtensions::Parse(const TVlLexemInfo& node) {
   TVlExtensions extensions;
-  for (std::size_t i = 0; i < node.GetCount(); ++i) {
-    const TVlLexemInfo& field = node.GetItem(i);
+  for (const TVlLexemInfo& field : node.GetItems()) {
     const std::string oid = field.GetValueByName("ExtnID").GetAsOID();
     TExtensionPtr extension = MakeExtension(oid);
     extension->OId.SetValue(oid);

@@ -28,6 +28,10 @@ class TVlCertificateExtension : public TVlPersistentValue<TVlCertificateExtensio
   TVlASN1Compiler DecodeValue(TVlASN1Description description) const;
 };
 
+// Gives a class of extensions its copies.
+template <class Extension, class Base = TVlCertificateExtension>
+using TExtension = TVlPersistentValue<Extension, Base>;
+
 class TVlExtensions {
  public:
   // In the order of the field, an extension for each. One that can't be decoded throws.

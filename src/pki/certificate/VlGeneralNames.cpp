@@ -49,8 +49,8 @@ bool operator==(const TVlGeneralName& a, const TVlGeneralName& b) {
 
 TVlGeneralNames TVlGeneralNames::Parse(const TVlLexemInfo& node) {
   TVlGeneralNames names;
-  for (std::size_t i = 0; i < node.GetCount(); ++i)
-    names.Add(TVlGeneralName::Parse(node.GetItem(i).GetValueByName("Name")));
+  for (const TVlLexemInfo& item : node.GetItems())
+    names.Add(TVlGeneralName::Parse(item.GetValueByName("Name")));
   return names;
 }
 
