@@ -31,8 +31,11 @@ void TASN1Builder::PutFields(std::vector<TVlLexemInfo>& fields) {
 
 void TASN1Builder::PutField(TVlLexemInfo& field) {
   const TLexemPattern& pattern = *field.pattern_;
-  // An empty list is a value where one must stand.
-  const bool isNeeded = !pattern.IsOptional && (pattern.IsArray || pattern.Type == dtChoice);
+  // Where one must stand, an empty list or sequence is a value. A choice that nobody made is a
+  // fault.
+  const bool isNeeded =
+      !pattern.IsOptional && (pattern.IsArray || pattern.Type == dtChoice ||
+                              pattern.Type == dtSequence || pattern.Type == dtSet);
   if (field.GetIsNull() && !isNeeded) return;
   if (field.isEncodedData_) return PutBytes(field.data_);
   if (pattern.Type == dtAny && field.source_ && !field.hasData_)

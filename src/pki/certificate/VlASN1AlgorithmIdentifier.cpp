@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
 
-#include "crypto/CipherFactory.h"
 #include "foundation/VlErrors.h"
 
 namespace vornask {
@@ -41,35 +39,6 @@ constexpr std::array kSignatureAlgorithms = std::to_array<TSignatureAlgorithmInf
     {"1.2.840.113549.1.1.2", haMD2, pmPKCS1},
 });
 
-int ReadInt(const TVlLexemInfo& node) {
-  const std::int64_t value = node.GetAsInteger();
-  if (value < 0 || value > std::numeric_limits<int>::max())
-    throw EVlError(TVlErrorCode::seWrongDataFormat);
-  return static_cast<int>(value);
-}
-
-TVlPSSParams DecodePSSParams(TByteView der) {
-  if (der.empty()) throw EVlError(TVlErrorCode::seInvalidInputArgs);
-  TVlASN1Compiler compiler;
-  if (!compiler.ParseData(TVlASN1Description::asn1_RSASSA_PSS_PARAMS_DESC, der))
-    throw EVlError(TVlErrorCode::seWrongDataFormat);
-  const auto readHash = [](const TVlLexemInfo& node) {
-    const std::string oid = node.GetValueByName("Algorithm").GetAsOID();
-    return oid.empty() ? haSHA1 : CipherFactory::OidToHashAlgorithm(oid);
-  };
-  const TVlLexemInfo& mask = compiler.GetValueByName("MaskGenAlgorithm");
-  const std::string maskOid = mask.GetValueByName("Algorithm").GetAsOID();
-  if (!maskOid.empty() && maskOid != "1.2.840.113549.1.1.8")
-    throw EVlError(TVlErrorCode::seUnknownMGFId);
-  TVlPSSParams params;
-  params.HashAlgorithm = readHash(compiler.GetValueByName("HashAlgorithm"));
-  params.MaskGenHashAlgorithm = readHash(mask.GetValueByName("Parameters"));
-  const TVlLexemInfo& saltLength = compiler.GetValueByName("SaltLength");
-  if (!saltLength.GetIsNull()) params.SaltLength = ReadInt(saltLength);
-  params.TrailerField = ReadInt(compiler.GetValueByName("TrailerField"));
-  return params;
-}
-
 }  // namespace
 
 TVlASN1AlgorithmIdentifier TVlASN1AlgorithmIdentifier::RSAEncryption() {
@@ -95,7 +64,7 @@ TSignatureParams SignatureParamsOf(const TVlASN1AlgorithmIdentifier& algorithm) 
   params.Hash = row->Hash;
   params.Padding = row->Padding;
   if (row->Padding == pmPSS) {
-    params.PSS = DecodePSSParams(algorithm.Parameters);
+    params.PSS = TVlPSSParams::Decode(algorithm.Parameters);
     params.Hash = params.PSS.HashAlgorithm;
   }
   return params;

@@ -4,7 +4,7 @@
 #include "foundation/Bytes.h"
 #include "pki/asn1/VlASN1.h"
 #include "pki/certificate/VlOId.h"
-#include "pubkey/VlKey.h"
+#include "pubkey/KeyParams.h"
 
 namespace vornask {
 

@@ -165,6 +165,12 @@ TEST(ASN1Compiler, WritesWhatWasFilled) {
             "a1023000");
 }
 
+TEST(ASN1Compiler, WritesASequenceWithoutFields) {
+  TVlASN1Compiler compiler;
+  compiler.Parse(asn1_RSASSA_PSS_PARAMS_DESC);
+  EXPECT_EQ(BytesToHex(compiler.Build()), "3000");
+}
+
 TEST(ASN1Compiler, LeavesRoomForStreamedContent) {
   TVlASN1Compiler compiler;
   compiler.Parse(asn1_ENCRYPTED_DATA_DESC);
