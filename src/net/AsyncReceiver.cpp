@@ -52,7 +52,7 @@ void TAsyncReceiver::Run(const TSocket& socket) {
       handler = std::move(next);
       continue;
     }
-    if (!goesOn) return;
+    if (!goesOn || ended_) return;
     while (::poll(waits.data(), waits.size(), -1) == -1 && errno == EINTR) continue;
   }
 }

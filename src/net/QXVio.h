@@ -31,7 +31,8 @@ class TQXVio {
   virtual ~TQXVio() = default;    // closes and joins its thread; not from one of its own calls
   std::function<void()> OnClose;  // called once, by the thread that closes an open connection
 
-  // One receive, which waits for the first byte; 0: the peer is done.
+  // One receive, which waits for the first byte; 0: the peer is done. After Close, also when that
+  // ended the wait, it throws.
   virtual std::size_t ReadNoWait(std::span<std::uint8_t> target) = 0;
   virtual void Write(TByteView data) = 0;  // all of it
   // Whether there is something to read, or the end.

@@ -196,7 +196,10 @@ std::unique_ptr<TQXVioTcp> TQXVioTcp::Accept() {
 }
 
 std::size_t TQXVioTcp::ReadNoWait(std::span<std::uint8_t> target) {
-  return UseSocket()->Receive(target, NextDeadline());
+  const std::size_t count = UseSocket()->Receive(target, NextDeadline());
+  // An end that this side made, perhaps by cancelling, must not pass for the end of the data.
+  if (count == 0) UseSocket();
+  return count;
 }
 
 void TQXVioTcp::Write(TByteView data) {

@@ -78,7 +78,7 @@ class TQXVioTcp final : public TQXVio {
 
   mutable std::mutex lock_;  // guards what follows
   std::shared_ptr<TSocket> socket_;
-  std::shared_ptr<THostLookup> lookup_;  // while Connect waits for it
+  std::shared_ptr<THostLookup> lookup_;  // the last one, which Connect may be waiting for
   bool isOpen_ = false;
   bool isClosed_ = false;
 

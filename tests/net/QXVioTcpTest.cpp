@@ -121,10 +121,10 @@ TEST(QXVioTcp, CloseEndsWhateverAnotherThreadWaitsFor) {
     EXPECT_EQ(result.wait_for(50ms), std::future_status::timeout);
     vio->Close();
     ASSERT_EQ(result.wait_for(10s), std::future_status::ready);
-    try {
-      result.get();
-    } catch (const SocketException&) {  // or it ended as if the peer had closed
-    }
+    if (vio == waiting.get())
+      result.get();  // a read will tell
+    else
+      EXPECT_THROW(result.get(), SocketException);
     EXPECT_FALSE(vio->GetConnected());
   }
 }
