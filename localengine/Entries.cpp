@@ -90,7 +90,7 @@ using std::uint8_t;
 const Entry kEntries[] = {
 #define ENTRY(group, name, result, parameters) \
   {#group, #name, Address<#name, &group::name, result parameters>()},
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
 };
 
 }  // namespace

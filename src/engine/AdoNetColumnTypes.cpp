@@ -5,8 +5,8 @@
 #include <limits>
 
 #include "engine/AdoNetDataTypeMap.h"
-#include "engine/AdoNetErrors.h"
-#include "engine/adonetconsts.h"
+#include "engine/Messages.h"
+#include "engine/bridge/AdoNetErrors.h"
 
 namespace vornask {
 namespace {
@@ -56,7 +56,7 @@ constexpr TColumnType kColumnTypes[] = {
 TAdoNetType ProviderTypeToAdoNetType(std::int32_t providerType) {
   const auto type = static_cast<TAdoNetType>(providerType);
   if (std::ranges::find(kColumnTypes, type, &TColumnType::Type) == std::end(kColumnTypes))
-    throw EAdoNetError(0, adonetconsts::scolumntypeunknown);
+    throw EAdoNetError(0, adonetconsts::sColumnTypeUnknown);
   return type;
 }
 
@@ -75,7 +75,7 @@ TDataType DBTypeToDataType(std::uint16_t dbType) {
   const auto* found = std::ranges::find(
       kColumnTypes, dbType, [](const TColumnType& column) { return AdoNetDBType(column.Type); });
   if (found == std::end(kColumnTypes) || found->DataType == dkUnknown)
-    throw Exception(adonetconsts::sunsupporteddatatype);
+    throw Exception(adonetconsts::sUnsupportedDataType);
   return found->DataType;
 }
 

@@ -7,7 +7,7 @@
 #include "engine/AdoNetParamDesc.h"
 #include "engine/AdoNetSQLInfo.h"
 #include "engine/AdoNetStatement.h"
-#include "engine/adonetconsts.h"
+#include "engine/Messages.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 
@@ -54,8 +54,8 @@ std::unique_ptr<TSQLInfo> TAdoNetCommand::CreateSQLInfo() const {
 void TAdoNetCommand::InitEngineCommand() {
   // Only connections of this provider make commands of this class.
   const auto* connection = static_cast<const TAdoNetConnection*>(GetConnection());
-  if (!connection) throw Exception(adonetconsts::sconnectionnotdefined);
-  if (Trim(GetSQL()).empty()) throw Exception(adonetconsts::snosqlstatement);
+  if (!connection) throw Exception(adonetconsts::sConnectionNotDefined);
+  if (Trim(GetSQL()).empty()) throw Exception(adonetconsts::sNoSQLStatement);
   auto command = connection->GetEngineConnection().CreateConnectionCommand();
   command->SetCommandTimeout(commandTimeout_);
   command->SetCommandType(TAdoNetCommandType::anctText);
@@ -143,7 +143,7 @@ void TAdoNetCommand::Run() {
 }
 
 void TAdoNetCommand::ExecuteBatch(std::int32_t, std::int32_t) {
-  throw Exception(adonetconsts::sbatchnotsupported);
+  throw Exception(adonetconsts::sBatchNotSupported);
 }
 
 // CreateParamDesc made all parameters.

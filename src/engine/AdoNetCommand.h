@@ -9,8 +9,8 @@
 #include <string_view>
 
 #include "dataaccess/QXCommand.h"
-#include "engine/AdoNetDataReader.h"
-#include "engine/IAdoNetConnection.h"
+#include "engine/bridge/AdoNetDataReader.h"
+#include "engine/bridge/IAdoNetConnection.h"
 
 namespace vornask {
 

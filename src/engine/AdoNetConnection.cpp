@@ -5,13 +5,13 @@
 #include "engine/AdoNetCommand.h"
 #include "engine/AdoNetConnectionString.h"
 #include "engine/AdoNetDataTypeMap.h"
-#include "engine/AdoNetFactoryLoader.h"
 #include "engine/AdoNetMetaData.h"
 #include "engine/AdoNetRecordSet.h"
 #include "engine/AdoNetSQLInfo.h"
 #include "engine/AdoNetTransaction.h"
-#include "engine/AdoNetValues.h"
-#include "engine/adonetconsts.h"
+#include "engine/Messages.h"
+#include "engine/bridge/AdoNetFactoryLoader.h"
+#include "engine/bridge/AdoNetValues.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 
@@ -59,7 +59,7 @@ std::unique_ptr<TSQLInfo> TAdoNetConnection::CreateSQLInfo() {
 }
 
 IAdoNetConnection& TAdoNetConnection::GetEngineConnection() const {
-  if (!engineConnection_) throw Exception(adonetconsts::sconnectionnotconnected);
+  if (!engineConnection_) throw Exception(adonetconsts::sConnectionNotConnected);
   return *engineConnection_;
 }
 

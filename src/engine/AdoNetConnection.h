@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "dataaccess/QXConnection.h"
-#include "engine/IAdoNetConnection.h"
+#include "engine/bridge/IAdoNetConnection.h"
 #include "foundation/QXTypes.h"
 
 namespace vornask {

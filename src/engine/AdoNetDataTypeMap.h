@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "engine/AdoNetTypes.h"
+#include "engine/bridge/AdoNetTypes.h"
 #include "typemap/ConverterManager.h"
 #include "typemap/MapRules.h"
 

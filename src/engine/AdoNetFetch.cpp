@@ -5,9 +5,9 @@
 #include <string>
 #include <utility>
 
-#include "engine/AdoNetErrors.h"
-#include "engine/AdoNetValues.h"
-#include "engine/adonetconsts.h"
+#include "engine/Messages.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/AdoNetValues.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Numbers.h"
 #include "foundation/Text.h"
@@ -65,23 +65,21 @@ void FetchTimeStampOffset(Row& row, std::int32_t column, TRecord record, const T
 }
 
 void FetchText(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
-  row.ReadFieldText(column, [&](std::u16string_view text) {
-    constexpr std::size_t kLongText = 65536;
-    if (text.size() > kLongText) return record.SetText(field, Utf16ToUtf8(text));
-    thread_local std::string utf8;  // keeps its memory from value to value
-    utf8.clear();
-    AppendUtf8(utf8, text);
-    record.SetText(field, utf8);
-  });
+  const TEngineText text = row.ReadFieldText(column);
+  constexpr std::size_t kLongText = 65536;
+  if (text.Get().size() > kLongText) return record.SetText(field, Utf16ToUtf8(text.Get()));
+  thread_local std::string utf8;  // keeps its memory from value to value
+  utf8.clear();
+  AppendUtf8(utf8, text.Get());
+  record.SetText(field, utf8);
 }
 
 void FetchWideText(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
-  row.ReadFieldText(column, [&](std::u16string_view text) { record.SetWideText(field, text); });
+  record.SetWideText(field, row.ReadFieldText(column).Get());
 }
 
 void FetchBytes(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
-  row.ReadFieldBytes(column,
-                     [&](std::span<const std::uint8_t> bytes) { record.SetBytes(field, bytes); });
+  record.SetBytes(field, row.ReadFieldBytes(column).Get());
 }
 
 constexpr struct {
@@ -125,7 +123,7 @@ constexpr struct {
 TFetchValue FindFetchValue(TDataType type) {
   const auto* found =
       std::ranges::find(kFetchValues, type, [](const auto& known) { return known.DataType; });
-  if (found == std::end(kFetchValues)) throw Exception(adonetconsts::sunsupporteddatatype);
+  if (found == std::end(kFetchValues)) throw Exception(adonetconsts::sUnsupportedDataType);
   return found->Fetch;
 }
 

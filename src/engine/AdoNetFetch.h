@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "engine/IAdoNetDataReader.h"
+#include "engine/bridge/IAdoNetDataReader.h"
 #include "memdata/Record.h"
 
 namespace vornask {

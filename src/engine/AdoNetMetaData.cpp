@@ -5,7 +5,7 @@
 #include <string>
 
 #include "engine/AdoNetConnection.h"
-#include "engine/AdoNetDataReader.h"
+#include "engine/bridge/AdoNetDataReader.h"
 #include "foundation/Text.h"
 
 namespace vornask {

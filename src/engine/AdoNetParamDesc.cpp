@@ -5,8 +5,8 @@
 #include <iterator>
 #include <utility>
 
-#include "engine/AdoNetValues.h"
-#include "engine/adonetconsts.h"
+#include "engine/Messages.h"
+#include "engine/bridge/AdoNetValues.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Guid.h"
 #include "foundation/Text.h"
@@ -200,7 +200,7 @@ constexpr TBinding kBindings[] = {
 
 const TBinding& FindBinding(TDataType type) {
   const auto* found = std::ranges::find(kBindings, type, &TBinding::DataType);
-  if (found == std::end(kBindings)) throw Exception(adonetconsts::sunsupporteddatatype);
+  if (found == std::end(kBindings)) throw Exception(adonetconsts::sUnsupportedDataType);
   return *found;
 }
 
@@ -223,7 +223,7 @@ TAdoNetParameterDirection ParamTypeToAdoNetDirection(TParamDirection direction) 
     case TParamDirection::pdResult:
       return TAdoNetParameterDirection::anpdReturnValue;
   }
-  throw Exception(adonetconsts::sinvalidparamdirection);
+  throw Exception(adonetconsts::sInvalidParamDirection);
 }
 
 }  // namespace

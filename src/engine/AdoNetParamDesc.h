@@ -3,7 +3,7 @@
 #pragma once
 
 #include "dataaccess/ParamDesc.h"
-#include "engine/IAdoNetParameter.h"
+#include "engine/bridge/IAdoNetParameter.h"
 
 namespace vornask {
 

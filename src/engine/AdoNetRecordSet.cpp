@@ -6,8 +6,9 @@
 #include "dataaccess/SQLInfo.h"
 #include "engine/AdoNetColumnTypes.h"
 #include "engine/AdoNetDataTypeMap.h"
-#include "engine/AdoNetErrors.h"
-#include "engine/adonetconsts.h"
+#include "engine/Messages.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/Messages.h"
 #include "foundation/Exceptions.h"
 #include "memdata/RecordLayout.h"
 #include "typemap/ConverterManager.h"
@@ -143,7 +144,7 @@ void TAdoNetRecordSet::CreateFieldDescs() {
 
 void TAdoNetRecordSet::DescribeColumns() {
   if (!CommandIsCursor() || !Command().GetDataReader())
-    throw EAdoNetError(0, adonetconsts::snotrows);
+    throw EAdoNetError(0, adonetconsts::sReturnsNoRows);
   GetTablesInfo().Clear();
   Command().GetSQLInfo().ParseTablesInfo(Command().GetSQL(), GetTablesInfo());
   TSchema schema(Command().GetDataReader()->GetSchemaTable());
@@ -157,7 +158,7 @@ void TAdoNetRecordSet::DescribeColumns() {
 
 void TAdoNetRecordSet::DescribeColumn(TQXFieldDesc& field, TSchema& schema) {
   TAdoNetMetaDataReader& table = *schema.Table;
-  if (table.IsNull(schema.ColumnName)) throw EAdoNetError(0, adonetconsts::scolumnnameunknown);
+  if (table.IsNull(schema.ColumnName)) throw EAdoNetError(0, adonetconsts::sColumnNameUnknown);
   field.Name = table.GetString(schema.ColumnName);
   field.ActualName = table.GetString(schema.BaseColumnName);
   field.TableInfo =

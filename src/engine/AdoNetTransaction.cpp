@@ -1,7 +1,7 @@
 #include "engine/AdoNetTransaction.h"
 
 #include "engine/AdoNetConnection.h"
-#include "engine/adonetconsts.h"
+#include "engine/Messages.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {
@@ -18,7 +18,7 @@ TAdoNetIsolationLevel EngineIsolationLevel(TQXIsolationLevel level) {
     case TQXIsolationLevel::ilSnapshot:
       return TAdoNetIsolationLevel::anilSnapshot;
     default:
-      throw Exception(adonetconsts::sunsupportedisolationlevel);
+      throw Exception(adonetconsts::sUnsupportedIsolationLevel);
   }
 }
 
@@ -26,10 +26,10 @@ TAdoNetIsolationLevel EngineIsolationLevel(TQXIsolationLevel level) {
 
 void TAdoNetTransaction::StartTransaction() {
   CheckInactive();
-  if (connections_.empty()) throw Exception(adonetconsts::snoconnectionsintransaction);
+  if (connections_.empty()) throw Exception(adonetconsts::sNoConnectionsInTransaction);
   // Only connections of this provider make and join such a transaction.
   const auto& connection = static_cast<const TAdoNetConnection&>(*connections_.front());
-  if (!connection.GetConnected()) throw Exception(adonetconsts::sconnectionintransactionnotactive);
+  if (!connection.GetConnected()) throw Exception(adonetconsts::sConnectionInTransactionNotActive);
   engineTransaction_ =
       connection.GetEngineConnection().BeginTransaction2(EngineIsolationLevel(isolationLevel_));
   inTransaction_ = true;

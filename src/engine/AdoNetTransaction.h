@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "dataaccess/QXTransaction.h"
-#include "engine/IAdoNetConnection.h"
+#include "engine/bridge/IAdoNetConnection.h"
 
 namespace vornask {
 

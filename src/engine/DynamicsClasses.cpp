@@ -1,6 +1,6 @@
 #include "engine/DynamicsClasses.h"
 
-#include "engine/AdoNetFactoryLoader.h"
+#include "engine/bridge/AdoNetFactoryLoader.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {

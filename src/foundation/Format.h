@@ -1,5 +1,5 @@
-// Filling the placeholders of message texts. The texts stand in one table for each group
-// (daconsts.h, adonetconsts.h, ...), letter for letter as users see them.
+// Filling the placeholders of message texts. The texts stand in the Messages.h of each area, letter
+// for letter as users see them.
 #pragma once
 
 #include <concepts>

@@ -1,7 +1,7 @@
 #include "python/PythonAdoNet.h"
 
 #include "engine/AdoNetDataTypeMap.h"
-#include "engine/AdoNetFactoryLoader.h"
+#include "engine/bridge/AdoNetFactoryLoader.h"
 #include "typemap/PythonConverters.h"
 
 namespace vornask {

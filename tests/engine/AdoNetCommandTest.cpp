@@ -1,6 +1,6 @@
 // Executing statements: what the engine is given, what it gives back, and what a failure leaves.
 #include "Provider.h"
-#include "engine/AdoNetErrors.h"
+#include "engine/bridge/AdoNetErrors.h"
 
 namespace vornask {
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "LocalEngine.h"
+#include "bridge/LocalEngine.h"
 #include "engine/DynamicsClasses.h"
 #include "engine/DynamicsConnectionString.h"
 

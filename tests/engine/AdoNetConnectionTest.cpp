@@ -1,6 +1,6 @@
 // Connecting and transactions.
 #include "Provider.h"
-#include "engine/AdoNetErrors.h"
+#include "engine/bridge/AdoNetErrors.h"
 
 namespace vornask {
 namespace {

@@ -1,7 +1,7 @@
 // Columns as the record set describes and fetches them.
 #include "EngineRecorder.h"
 #include "Provider.h"
-#include "engine/AdoNetErrors.h"
+#include "engine/bridge/AdoNetErrors.h"
 
 namespace vornask {
 namespace {

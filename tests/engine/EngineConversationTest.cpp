@@ -4,7 +4,7 @@
 
 #include "EngineRecorder.h"
 #include "Provider.h"
-#include "engine/AdoNetErrors.h"
+#include "engine/bridge/AdoNetErrors.h"
 
 namespace vornask {
 namespace {

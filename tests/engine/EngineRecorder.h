@@ -8,7 +8,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "engine/AdoNetApi.h"
+#include "engine/bridge/AdoNetApi.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -19,11 +19,11 @@ class EngineRecorder {
   explicit EngineRecorder(const TAdoNetApi& api) : api_(const_cast<TAdoNetApi&>(api)) {
     lines.clear();
 #define ENTRY(group, name, result, parameters) Interpose<&TAdoNetApi::name>(#name);
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
   }
   ~EngineRecorder() {
 #define ENTRY(group, name, result, parameters) api_.name = original<&TAdoNetApi::name>;
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
   }
   EngineRecorder(const EngineRecorder&) = delete;
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "LocalEngine.h"
+#include "bridge/LocalEngine.h"
 #include "dataaccess/QXTransaction.h"
 #include "engine/DynamicsClasses.h"
 #include "foundation/Hex.h"

@@ -1,7 +1,7 @@
 // Rows loaded into tables of a real database.
 #include "Provider.h"
 #include "dataaccess/QXLoader.h"
-#include "engine/AdoNetErrors.h"
+#include "engine/bridge/AdoNetErrors.h"
 
 namespace vornask {
 namespace {

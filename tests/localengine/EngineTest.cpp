@@ -38,7 +38,7 @@ Api Start() {
 #define ENTRY(group, name, result, parameters)                               \
   if (api.LoadEntry(#group, #name, reinterpret_cast<void**>(&api.name)) < 0) \
     throw std::runtime_error(#name);
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
   return api;
 }
 

@@ -20,7 +20,7 @@ constexpr Status kFailure = -1;
 // The engine's entries as function pointers, and what the library exports.
 struct Api {
 #define ENTRY(group, name, result, parameters) result(*name) parameters = nullptr;
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
 
   using LoadFunction = std::int32_t(const char* assembly, const char* type, const char* method,
                                     const char* delegateType, void* reserved, void** function);

@@ -22,7 +22,7 @@ TEST_F(EngineTest, EveryEntryAnswersANullHandle) {
 #define ENTRY(group, name, result, parameters) \
   ++entries;                                   \
   ExpectBadHandle(#name, Engine().name);
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
   EXPECT_EQ(entries, 189);
 
   std::int32_t length = -1;

@@ -1,4 +1,4 @@
-#include "engine/EngineHost.h"
+#include "engine/bridge/EngineHost.h"
 
 #include <dlfcn.h>
 

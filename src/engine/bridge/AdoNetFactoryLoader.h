@@ -8,8 +8,8 @@
 #include <mutex>
 #include <string>
 
-#include "engine/AdoNetApi.h"
-#include "engine/IAdoNetConnection.h"
+#include "engine/bridge/AdoNetApi.h"
+#include "engine/bridge/IAdoNetConnection.h"
 #include "foundation/QXRuntime.h"
 
 namespace vornask {

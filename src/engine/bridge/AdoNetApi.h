@@ -15,7 +15,7 @@ struct TAdoNetApi {
   using Status = std::int32_t;
 
 #define ENTRY(group, name, result, parameters) result(*name) parameters = nullptr;
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
 };
 
 // The hosting library's function that finds a managed method and makes it callable.

@@ -1,4 +1,4 @@
-#include "engine/AdoNetValues.h"
+#include "engine/bridge/AdoNetValues.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
-#include "engine/AdoNetDataReader.h"
+#include "engine/bridge/AdoNetDataReader.h"
 
 #include <exception>
 #include <utility>
 
-#include "engine/AdoNetErrors.h"
-#include "engine/adonetconsts.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/Messages.h"
 
 namespace vornask {
 
@@ -25,7 +25,7 @@ void TAdoNetDataReader::Close() {
 
 std::unique_ptr<TAdoNetMetaDataReader> TAdoNetDataReader::GetSchemaTable() {
   std::shared_ptr<IAdoNetDataTable> table = reader_->GetDataReaderSchemaTable();
-  if (!table) throw EAdoNetError(0, adonetconsts::snotrows);
+  if (!table) throw EAdoNetError(0, adonetconsts::sReturnsNoRows);
   return std::make_unique<TAdoNetMetaDataReader>(std::move(table));
 }
 

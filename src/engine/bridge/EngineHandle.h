@@ -1,5 +1,5 @@
-// What the engine hands out: handles that are given back once, texts and bytes behind a handle, and
-// statuses.
+// What the engine hands out: objects, whose handles are given back once, texts and bytes behind a
+// handle, and statuses.
 #pragma once
 
 #include <cstddef>
@@ -9,7 +9,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/AdoNetApi.h"
+#include "engine/bridge/AdoNetApi.h"
 #include "foundation/Variant.h"
 
 namespace vornask {
@@ -32,6 +32,27 @@ class TEngineHandle {
  private:
   const TAdoNetApi* api_;
   TAdoNetApi::Handle handle_;
+};
+
+// An engine object: the base of the classes through which the rest of the system works with the
+// engine. It owns its handle; the call table must outlive it. Not for two threads at a time.
+template <auto Release>
+class TEngineObject {
+ public:
+  using THandle = TEngineHandle<Release>;
+
+  explicit TEngineObject(THandle handle) : handle_(std::move(handle)) {}
+  TEngineObject(const TEngineObject&) = delete;
+  TEngineObject& operator=(const TEngineObject&) = delete;
+
+  TAdoNetApi::Handle GetHandle() const { return handle_.Get(); }
+  const TAdoNetApi& GetApi() const { return handle_.Api(); }
+
+ protected:
+  ~TEngineObject() = default;
+
+ private:
+  THandle handle_;
 };
 
 // Text or bytes that the engine answered with, read in the engine's own memory: Get() holds as long

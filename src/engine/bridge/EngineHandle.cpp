@@ -1,7 +1,7 @@
-#include "engine/EngineHandle.h"
+#include "engine/bridge/EngineHandle.h"
 
-#include "engine/AdoNetErrors.h"
-#include "engine/adonetconsts.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/Messages.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -17,9 +17,9 @@ TBytes EngineBytesFromHandle(const TAdoNetApi& api, TAdoNetApi::Handle handle) {
 
 void ThrowEngineError(const TAdoNetApi& api, TAdoNetApi::Status status, TAdoNetApi::Handle handle) {
   constexpr TAdoNetApi::Status kInvalidHandle = -100;
-  if (status == kInvalidHandle) throw Exception(adonetconsts::sinvalidhandle);
+  if (status == kInvalidHandle) throw Exception(adonetconsts::sInvalidHandle);
   const TAdoNetApi::Handle text = api.GetLastError(handle);
-  if (!text) throw EAdoNetError(0, adonetconsts::sunknownerror);
+  if (!text) throw EAdoNetError(0, adonetconsts::sUnknownError);
   throw EAdoNetError(0, EngineStringFromHandle(api, text));
 }
 

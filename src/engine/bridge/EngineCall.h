@@ -1,9 +1,10 @@
-// The one road into the engine. Call<&TAdoNetApi::SomeEntry>(api, handle, arguments...) turns the
+// The one road into the engine. Call<&TAdoNetApi::SomeEntry>(object, arguments...) turns the
 // arguments into what crosses the boundary, calls the entry, checks its status and turns what came
 // back into the type that the caller asks for:
-//   std::string name = Call<&TAdoNetApi::GetColumnName>(api, column);
-// Texts are UTF-8 on this side and UTF-16 on the other. Numbers must fit the entry's signature to
-// the bit, or the call doesn't compile.
+//   std::string name = Call<&TAdoNetApi::GetColumnName>(column);
+// Only the .cpp files of the engine objects include this: each use costs compile time. Texts are
+// UTF-8 on this side and UTF-16 on the other. Numbers must fit the entry's signature to the bit, or
+// the call doesn't compile.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +16,8 @@
 #include <type_traits>
 #include <utility>
 
-#include "engine/AdoNetApi.h"
-#include "engine/EngineHandle.h"
+#include "engine/bridge/AdoNetApi.h"
+#include "engine/bridge/EngineHandle.h"
 #include "foundation/Variant.h"
 
 namespace vornask {
@@ -165,12 +166,14 @@ class TAnswer<std::tuple<>> {
 
 }  // namespace engine_call
 
-template <auto Entry, class... Arguments>
-auto Call(const TAdoNetApi& api, TAdoNetApi::Handle handle, const Arguments&... arguments) {
+template <auto Entry, auto Release, class... Arguments>
+auto Call(const TEngineObject<Release>& object, const Arguments&... arguments) {
   using Signature = engine_call::TSignature<decltype(Entry)>;
   if (EngineStopped.load(std::memory_order_relaxed)) [[unlikely]]
     ThrowEngineStopped();
 
+  const TAdoNetApi& api = object.GetApi();
+  const TAdoNetApi::Handle handle = object.GetHandle();
   typename Signature::Outs outs{};
   const auto enter = [&](const auto&... converted) {
     const auto all =
@@ -183,33 +186,5 @@ auto Call(const TAdoNetApi& api, TAdoNetApi::Handle handle, const Arguments&... 
   CheckEngineStatus(api, enter(engine_call::Argument(arguments)...), handle);
   return engine_call::TAnswer<typename Signature::Outs>(api, outs);
 }
-
-// An engine object: the base of the classes through which the rest of the system works with the
-// engine. It owns its handle; the call table must outlive it. Not for two threads at a time.
-template <auto Release>
-class TEngineObject {
- public:
-  using THandle = TEngineHandle<Release>;
-
-  explicit TEngineObject(THandle handle) : handle_(std::move(handle)) {}
-  TEngineObject(const TEngineObject&) = delete;
-  TEngineObject& operator=(const TEngineObject&) = delete;
-
-  TAdoNetApi::Handle GetHandle() const { return handle_.Get(); }
-  const TAdoNetApi& GetApi() const { return handle_.Api(); }
-
- protected:
-  using Api = TAdoNetApi;
-
-  ~TEngineObject() = default;
-
-  template <auto Entry, class... Arguments>
-  auto Call(const Arguments&... arguments) const {
-    return vornask::Call<Entry>(handle_.Api(), handle_.Get(), arguments...);
-  }
-
- private:
-  THandle handle_;
-};
 
 }  // namespace vornask

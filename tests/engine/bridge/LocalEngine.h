@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string>
 
-#include "engine/AdoNetFactoryLoader.h"
+#include "engine/bridge/AdoNetFactoryLoader.h"
 
 namespace vornask {
 

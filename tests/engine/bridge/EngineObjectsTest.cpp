@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "LocalEngine.h"
-#include "engine/AdoNetErrors.h"
-#include "engine/IAdoNetConnection.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/IAdoNetConnection.h"
 
 namespace vornask {
 namespace {
@@ -62,7 +62,7 @@ TEST_F(EngineObjects, ValuesComeBackAsTheyWentIn) {
   ASSERT_EQ(rows->GetDataReaderFieldCount(), 5);
   ASSERT_TRUE(rows->ReadDataReader());
   EXPECT_EQ(rows->GetFieldAsString(0), "Zoë \U0001F600");
-  rows->ReadFieldText(0, [](std::u16string_view text) { EXPECT_EQ(text, u"Zoë \U0001F600"); });
+  EXPECT_EQ(rows->ReadFieldText(0).Get(), u"Zoë \U0001F600");
   EXPECT_EQ(rows->GetFieldAsInt64(1), INT64_MIN);
   EXPECT_EQ(rows->GetFieldAsDouble(2), 0.1);
   EXPECT_EQ(rows->GetFieldAsBytes(3), bytes);

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "engine/AdoNetValues.h"
+#include "engine/bridge/AdoNetValues.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {

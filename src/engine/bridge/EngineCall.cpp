@@ -1,10 +1,10 @@
-#include "engine/EngineCall.h"
+#include "engine/bridge/EngineCall.h"
 
 #include <cstring>
 #include <limits>
 
-#include "engine/AdoNetErrors.h"
-#include "engine/adonetconsts.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/Messages.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -23,7 +23,7 @@ void AppendCount(TBytes& out, std::size_t size) {
 
 }  // namespace
 
-void ThrowEngineStopped() { throw EAdoNetError(0, adonetconsts::senginestopped); }
+void ThrowEngineStopped() { throw EAdoNetError(0, adonetconsts::sEngineStopped); }
 
 TBytes PackSchemaRestrictions(std::span<const std::string> restrictions) {
   TBytes packed;
@@ -40,11 +40,11 @@ namespace engine_call {
 
 std::int32_t Count(std::size_t size) {
   if (size > static_cast<std::size_t>(std::numeric_limits<std::int32_t>::max()))
-    throw EAdoNetError(0, adonetconsts::svaluetoolong);
+    throw EAdoNetError(0, adonetconsts::sValueTooLong);
   return static_cast<std::int32_t>(size);
 }
 
-void ThrowNoObject() { throw Exception(adonetconsts::sinvalidhandle); }
+void ThrowNoObject() { throw Exception(adonetconsts::sInvalidHandle); }
 
 TText Argument(std::string_view text) { return {Utf8ToUtf16(text)}; }
 

@@ -1,12 +1,12 @@
-#include "engine/AdoNetFactoryLoader.h"
+#include "engine/bridge/AdoNetFactoryLoader.h"
 
 #include <filesystem>
 #include <string_view>
 #include <utility>
 
-#include "engine/AdoNetErrors.h"
-#include "engine/EngineHost.h"
-#include "engine/adonetconsts.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/EngineHost.h"
+#include "engine/bridge/Messages.h"
 #include "foundation/Format.h"
 
 namespace vornask {
@@ -32,7 +32,7 @@ std::shared_ptr<IAdoNetProviderFactory> CreateFactory(const TAdoNetApi& api) {
   IAdoNetProviderFactory::THandle factory(api, api.CreateFactory(&message));
   const std::string reason = EngineStringFromHandle(api, message);
   if (factory.Get()) return std::make_shared<IAdoNetProviderFactory>(std::move(factory));
-  throw EInitializationError(message ? reason : std::string(adonetconsts::sinitializationerror));
+  throw EInitializationError(message ? reason : std::string(adonetconsts::sInitializationError));
 }
 
 }  // namespace

@@ -6,8 +6,8 @@
 #include <fstream>
 
 #include "LocalEngine.h"
-#include "engine/AdoNetErrors.h"
-#include "engine/AdoNetFactoryLoader.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/AdoNetFactoryLoader.h"
 
 namespace vornask {
 namespace {

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/IAdoNetDataReader.h"
+#include "engine/bridge/IAdoNetDataReader.h"
 
 namespace vornask {
 

@@ -1,7 +1,7 @@
-#include "engine/AdoNetApi.h"
+#include "engine/bridge/AdoNetApi.h"
 
-#include "engine/AdoNetErrors.h"
-#include "engine/adonetconsts.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/Messages.h"
 #include "foundation/Format.h"
 
 namespace vornask {
@@ -46,7 +46,7 @@ std::unique_ptr<const TAdoNetApi> ResolveEngineEntries(TLoadAssemblyDelegate loa
   auto api = std::make_unique<TAdoNetApi>();
 #define ENTRY(group, name, result, parameters) \
   api->name = reinterpret_cast<decltype(api->name)>(resolver.Find(#group, #name));
-#include "engine/engine_entries.def"
+#include "engine/bridge/engine_entries.def"
   return api;
 }
 

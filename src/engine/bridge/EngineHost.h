@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/AdoNetApi.h"
+#include "engine/bridge/AdoNetApi.h"
 
 namespace vornask {
 

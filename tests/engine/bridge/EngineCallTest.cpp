@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/AdoNetErrors.h"
-#include "engine/EngineCall.h"
-#include "engine/IAdoNetConnection.h"
+#include "engine/bridge/AdoNetErrors.h"
+#include "engine/bridge/EngineCall.h"
+#include "engine/bridge/IAdoNetConnection.h"
 
 namespace vornask {
 namespace {
@@ -95,14 +95,12 @@ TEST_F(EngineCallTest, TextComesBackOnceAndIsReleased) {
   EXPECT_EQ(reader.GetFieldAsString(0), "a\U0001F600\uFFFD");  // the lone surrogate is replaced
   EXPECT_EQ(released, 1);
 
-  reader.ReadFieldText(0, [](std::u16string_view units) {
-    EXPECT_EQ(units.data(), answer.data());  // the engine's own memory, still held
+  {
+    const TEngineText held = reader.ReadFieldText(0);
+    EXPECT_EQ(held.Get().data(), answer.data());  // the engine's own memory
     EXPECT_EQ(released, 1);
-  });
+  }
   EXPECT_EQ(released, 2);
-  EXPECT_THROW(reader.ReadFieldText(0, [](std::u16string_view) { throw Exception("full"); }),
-               Exception);
-  EXPECT_EQ(released, 3);
 }
 
 TEST_F(EngineCallTest, CountsAndPointersThatMeanNothingReadNothing) {

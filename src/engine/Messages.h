@@ -1,0 +1,30 @@
+// Message texts of the engine's provider, letter for letter as users see them.
+#pragma once
+
+#include <string_view>
+
+namespace vornask::adonetconsts {
+
+// Connections and transactions
+inline constexpr std::string_view sConnectionNotDefined = "Connection is not defined";
+inline constexpr std::string_view sConnectionNotConnected = "Connection is not connected";
+inline constexpr std::string_view sNoConnectionsInTransaction =
+    "There are no connections in the transaction";
+inline constexpr std::string_view sConnectionInTransactionNotActive =
+    "One of the connections in the transaction is not active";
+inline constexpr std::string_view sUnsupportedIsolationLevel =
+    "Unsupported transaction isolation level";
+
+// Commands
+inline constexpr std::string_view sNoSQLStatement = "No SQL statement provided";
+inline constexpr std::string_view sBatchNotSupported = "Execute Batch is not supported";
+inline constexpr std::string_view sInvalidParamDirection =
+    "Internal error: invalid parameter direction";
+inline constexpr std::string_view sUnsupportedDataType = "Unsupported data type";
+inline constexpr std::string_view scannotconverttype = "Cannot convert type";
+
+// Results
+inline constexpr std::string_view sColumnNameUnknown = "Column name is unknown";
+inline constexpr std::string_view sColumnTypeUnknown = "Column type is unknown";
+
+}  // namespace vornask::adonetconsts
