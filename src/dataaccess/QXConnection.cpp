@@ -5,6 +5,7 @@
 
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXConnectionPool.h"
+#include "dataaccess/QXRecordSet.h"
 #include "dataaccess/QXTransaction.h"
 #include "dataaccess/SQLInfo.h"
 #include "foundation/Exceptions.h"
@@ -36,6 +37,9 @@ TVariant Load(const Field& field) {
     return static_cast<std::int32_t>(field);
   }
 }
+
+// The others ignore them.
+bool IsOfSomeProviders(TOption code) { return code == prConnectionTimeout || code == prPort; }
 
 }  // namespace
 
@@ -104,17 +108,17 @@ bool TQXConnection::VisitOption(Connection& c, TOption code, Visitor visit) {
 }
 
 void TQXConnection::SetProp(TOption code, const TVariant& value) {
-  if (code == prConnectionTimeout || code == prPort) return;  // of a provider that has them
-  const bool known = VisitOption(*this, code, [&](auto& field) { Store(field, value); });
+  const bool known = VisitOption(*this, code, [&](auto& field) { Store(field, value); }) ||
+                     providerParams_.Set(code, value) || IsOfSomeProviders(code);
   Assert(known, std::to_string(code));
 }
 
 TVariant TQXConnection::GetProp(TOption code) const {
-  if (code == prConnectionTimeout || code == prPort) return 0;
   TVariant value;
-  const bool known = VisitOption(*this, code, [&](const auto& field) { value = Load(field); });
-  Assert(known, std::to_string(code));
-  return value;
+  if (VisitOption(*this, code, [&](const auto& field) { value = Load(field); })) return value;
+  if (const TVariant* found = providerParams_.Find(code)) return *found;
+  Assert(IsOfSomeProviders(code), std::to_string(code));
+  return 0;
 }
 
 TQXTransaction& TQXConnection::GetInternalTransaction() {
@@ -146,6 +150,16 @@ void TQXConnection::ExecuteSQL(std::string_view text) {
   command->SetConnection(this);
   command->SetSQL(text);
   command->Execute();
+}
+
+std::unique_ptr<TQXRecordSet> TQXConnection::OpenSQL(std::string_view text) {
+  std::unique_ptr<TQXRecordSet> records = CreateRecordSet();
+  records->SetConnection(this);
+  records->SetSQL(text);
+  records->SetProp(prFetchAllOnExecute, true);
+  records->Open();
+  if (records->GetRecordCount() == 0) return nullptr;
+  return records;
 }
 
 }  // namespace vornask

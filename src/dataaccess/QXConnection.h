@@ -10,7 +10,7 @@
 #include <string>
 #include <string_view>
 
-#include "dataaccess/Options.h"
+#include "dataaccess/ConnectionParams.h"
 #include "foundation/TransportOptions.h"
 #include "foundation/Variant.h"
 
@@ -52,7 +52,8 @@ class TQXConnection {
   bool HasPool() const { return poolLease_ != nullptr; }
   static void ReturnToPool(std::unique_ptr<TQXConnection> connection);
 
-  // Options by code (Options.h).
+  // Options by code (Options.h): those of every connection, which are fields of this class, and the
+  // parameters of the provider.
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;
 
@@ -70,6 +71,9 @@ class TQXConnection {
   virtual std::unique_ptr<TQXTransaction> CreateTransaction() = 0;
   virtual std::unique_ptr<TQXMapRules> CreateMapRules() = 0;
   virtual std::unique_ptr<TSQLInfo> CreateSQLInfo() = 0;
+
+  // A provider adds its table in its constructor.
+  TConnectionParamValues providerParams_;
 
   bool connected_ = false;
   bool isValid_ = true;

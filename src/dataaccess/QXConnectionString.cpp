@@ -1,7 +1,6 @@
 #include "dataaccess/QXConnectionString.h"
 
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 #include "dataaccess/daconsts.h"
@@ -70,105 +69,7 @@ bool NeedsQuoting(std::string_view value, std::string_view quotingChars) {
          });
 }
 
-std::int32_t ParseInteger(std::string_view text) {
-  std::string_view digits = text;
-  if (digits.starts_with('+')) digits.remove_prefix(1);
-  std::int32_t value = 0;
-  const char* end = digits.data() + digits.size();
-  const auto [stop, error] = std::from_chars(digits.data(), end, value);
-  if (error != std::errc{} || stop != end)
-    throw EConvertError(Format("'%s' is not a valid integer value", text));
-  return value;
-}
-
-bool ParseBoolean(std::string_view text) {
-  try {
-    return TVariant(text).ToBool();
-  } catch (const EVariantError&) {
-    throw EConvertError(Format("'%s' is not a valid boolean value", text));
-  }
-}
-
-bool IsOrdinal(const TVariant& value) {
-  switch (value.VarType()) {
-    case TVarType::varBoolean:
-    case TVarType::varShortInt:
-    case TVarType::varSmallint:
-    case TVarType::varInteger:
-    case TVarType::varInt64:
-    case TVarType::varByte:
-    case TVarType::varWord:
-    case TVarType::varUInt32:
-    case TVarType::varUInt64:
-      return true;
-    default:
-      return false;
-  }
-}
-
-void Require(bool condition, const char* message) {
-  if (!condition) throw Exception(message);
-}
-
 }  // namespace
-
-bool TConnectionStringParam::IsNameMatch(std::string_view name) const {
-  return SameTextAscii(name, Name) ||
-         std::ranges::any_of(
-             Synonyms, [&](const std::string& synonym) { return SameTextAscii(name, synonym); });
-}
-
-std::int32_t TConnectionStringParam::GetEnumValue(std::string_view text) const {
-  for (const std::string& name : {std::string(text), std::string(EnumPrefix).append(text)})
-    for (std::size_t ordinal = 0; ordinal < EnumNames.size(); ++ordinal)
-      if (SameTextAscii(EnumNames[ordinal], name)) return static_cast<std::int32_t>(ordinal);
-  return -1;
-}
-
-std::string TConnectionStringParam::GetEnumName(std::int64_t ordinal) const {
-  if (!std::in_range<std::size_t>(ordinal) || static_cast<std::size_t>(ordinal) >= EnumNames.size())
-    return std::to_string(ordinal);
-  std::string_view name = EnumNames[static_cast<std::size_t>(ordinal)];
-  if (name.starts_with(EnumPrefix)) name.remove_prefix(EnumPrefix.size());
-  return std::string(name);
-}
-
-TVariant TConnectionStringParam::StringToValue(std::string_view text) const {
-  switch (DataType) {
-    case TConnectionStringParamType::ptInteger:
-      return ParseInteger(text);
-    case TConnectionStringParamType::ptBoolean:
-      return ParseBoolean(text);
-    case TConnectionStringParamType::ptEnumeration: {
-      const std::int32_t ordinal = GetEnumValue(text);
-      return ordinal < 0 ? DefaultValue : TVariant(ordinal);
-    }
-    case TConnectionStringParamType::ptString:
-      break;
-  }
-  return text;
-}
-
-std::string TConnectionStringParam::ValueToString(const TVariant& value) const {
-  Require(!value.IsEmpty(), "Value can't be Empty");
-  Require(!value.IsNull(), "Value can't be Null");
-  Require(!value.Is<TVariant::Object>(), "Value can't be Unknown");
-  if (value.Is<std::string>() || value.Is<std::u16string>()) return value.ToText();
-  switch (DataType) {
-    case TConnectionStringParamType::ptInteger:
-      Require(IsOrdinal(value), "Could not convert into ordinal value");
-      return std::to_string(value.ToInt32());
-    case TConnectionStringParamType::ptBoolean:
-      Require(value.Is<bool>(), "Could not convert into boolean value");
-      break;
-    case TConnectionStringParamType::ptEnumeration:
-      Require(IsOrdinal(value), "Could not convert into enumeration");
-      return GetEnumName(value.ToInt64());
-    case TConnectionStringParamType::ptString:
-      break;
-  }
-  return value.ToText();
-}
 
 TConnectionStringBuilder::TConnectionStringBuilder(TGetPropProc getProp, TSetPropProc setProp)
     : getProp_(std::move(getProp)), setProp_(std::move(setProp)) {
@@ -182,6 +83,10 @@ void TConnectionStringBuilder::AddParam(TConnectionStringParam param) {
   } else {
     *same = std::move(param);
   }
+}
+
+void TConnectionStringBuilder::AddParams(const TConnectionStringParams& params) {
+  for (const TConnectionStringParam& param : params) AddParam(param);
 }
 
 void TConnectionStringBuilder::DeleteParam(TOption code) {

@@ -3,15 +3,13 @@
 // those it reads and writes through the owner's two callbacks, by option code.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <memory>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "dataaccess/Options.h"
+#include "dataaccess/ConnectionParams.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Variant.h"
 
@@ -24,32 +22,6 @@ class EConnectionStringError : public Exception {
   using Exception::Exception;
 };
 
-// Parameters are applied and written from the highest priority down.
-enum TConnectionStringParamPriotity { ppLowest, ppLow, ppNormal, ppHigh, ppHighest };
-
-enum class TConnectionStringParamType { ptInteger, ptBoolean, ptString, ptEnumeration };
-
-struct TConnectionStringParam {
-  TConnectionStringParamPriotity Priority = ppNormal;
-  std::string Name = {};
-  std::vector<std::string> Synonyms = {};
-  TOption Code = 0;
-  TConnectionStringParamType DataType = TConnectionStringParamType::ptString;
-  TVariant DefaultValue = {};                        // isn't written; null: always written
-  std::vector<TVariant> AlternativeDefaults = {};    // aren't written either
-  std::span<const std::string_view> EnumNames = {};  // by ordinal
-  std::string_view EnumPrefix = {};  // begins the names, but is left out in connection strings
-
-  bool IsNameMatch(std::string_view name) const;  // without regard to case
-  // EConvertError for a text that isn't of the type; an unknown enumeration name is the default.
-  TVariant StringToValue(std::string_view text) const;
-  std::string ValueToString(const TVariant& value) const;
-
- private:
-  std::int32_t GetEnumValue(std::string_view text) const;  // -1 when there is none
-  std::string GetEnumName(std::int64_t ordinal) const;
-};
-
 class TConnectionStringBuilder {
  public:
   using TGetPropProc = std::function<TVariant(TOption)>;
@@ -59,7 +31,7 @@ class TConnectionStringBuilder {
   };
   using TPairs = std::vector<TPair>;
 
-  // A descendant adds its parameters in its constructor.
+  // A descendant adds its parameters in its constructor, from the table of its provider.
   TConnectionStringBuilder(TGetPropProc getProp, TSetPropProc setProp);
   virtual ~TConnectionStringBuilder() = default;
   TConnectionStringBuilder(const TConnectionStringBuilder&) = delete;
@@ -88,6 +60,7 @@ class TConnectionStringBuilder {
  protected:
   // A parameter with the code of an earlier one takes its place.
   void AddParam(TConnectionStringParam param);
+  void AddParams(const TConnectionStringParams& params);
   void DeleteParam(TOption code);
 
   // A second table for the same owner, behind this one.

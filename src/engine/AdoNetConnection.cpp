@@ -23,14 +23,13 @@ std::int32_t LifeTimeSeconds(TCacheMetadata value) {
   return kSeconds[static_cast<std::size_t>(value)];
 }
 
-TCacheMetadata ToCacheMetadata(const TVariant& value) {
-  const std::int32_t ordinal = value.ToInt32();
-  Assert(ordinal >= 0 && ordinal <= static_cast<std::int32_t>(TCacheMetadata::cmTrue),
-         "Invalid life time of metadata");
-  return static_cast<TCacheMetadata>(ordinal);
-}
-
 }  // namespace
+
+TAdoNetConnection::TAdoNetConnection() {
+  providerParams_.Add(AdoNetParams());
+  providerParams_.Add(ProviderChoiceParams());
+  providerParams_.Set(prConnectionTimeout, 15);  // until a connection string sets its default
+}
 
 TAdoNetConnection::~TAdoNetConnection() { DisconnectQuietly(); }
 
@@ -97,7 +96,7 @@ void TAdoNetConnection::Connect(std::string_view connectionString) {
     std::string text;
     BuildEngineConnectionString(text);
     engineConnection_->SetConnectionString(text);
-    engineConnection_->SetMetadataCacheLifeTime(LifeTimeSeconds(cacheMetadata_));
+    engineConnection_->SetMetadataCacheLifeTime(LifeTimeSeconds(GetCacheMetadata()));
     engineConnection_->OpenConnection();
   } catch (...) {
     DisconnectQuietly();
@@ -143,74 +142,39 @@ void TAdoNetConnection::AppendEngineParam(std::string& text, std::string_view na
   text.append(name).append("=").append(TEngineConnectionStringBuilder::QuoteValue(value));
 }
 
+// An empty text, 0 and false are what the engine assumes anyway.
 void TAdoNetConnection::BuildEngineConnectionString(std::string& text) const {
-  AppendEngineParam(text, "Proxy Host", proxyOptions_.Hostname);
-  if (proxyOptions_.Port != 0)
-    AppendEngineParam(text, "Proxy Port", std::to_string(proxyOptions_.Port));
-  AppendEngineParam(text, "Proxy User", proxyOptions_.Username);
-  AppendEngineParam(text, "Proxy Password", proxyOptions_.Password);
-  if (connectionTimeout_ > 0)
-    AppendEngineParam(text, "Connection Timeout", std::to_string(connectionTimeout_));
-  if (utcDates_) AppendEngineParam(text, "UTC Dates", "True");
+  for (const auto& [param, _] : providerParams_.GetEntries()) {
+    if (param->ProviderKey.empty()) continue;
+    const TVariant value = GetProp(param->Code);
+    const bool isTold =
+        value.Is<bool>() ? value.ToBool() : value.Is<std::string>() || value.ToInt32() > 0;
+    if (isTold) AppendEngineParam(text, param->ProviderKey, param->ValueToString(value));
+  }
   TConnectionStringBuilder::AppendText(text, extraText_);
 }
 
 // ---- Options
 
-// Another provider needs another factory.
-void TAdoNetConnection::SetProviderText(std::string& text, const TVariant& value) {
-  const std::string given = value.ToText();
-  if (Trim(given) == text) return;
-  Disconnect();
-  providerFactory_.reset();
-  text = Trim(given);
-}
-
 void TAdoNetConnection::SetProp(TOption code, const TVariant& value) {
-  switch (code) {
-    case prConnectionTimeout:
-      connectionTimeout_ = value.ToInt32();
-      return;
-    case prPort:
-      port_ = value.ToInt32();
-      return;
-    case prCacheMetadata:
-      cacheMetadata_ = ToCacheMetadata(value);
-      return;
-    case prUTCDates:
-      utcDates_ = value.ToBool();
-      return;
-    case prProviderAssembly:
-      return SetProviderText(providerAssembly_, value);
-    case prConnectionClass:
-      return SetProviderText(connectionClass_, value);
-    case prExtraText:
-      extraText_ = value.ToText();
-      return;
-    default:
-      TQXConnection::SetProp(code, value);
-  }
+  if (code == prExtraText)
+    extraText_ = value.ToText();
+  else if (code == prProviderAssembly || code == prConnectionClass)
+    ChooseProvider(code, value.ToText());
+  else
+    TQXConnection::SetProp(code, value);
 }
 
 TVariant TAdoNetConnection::GetProp(TOption code) const {
-  switch (code) {
-    case prConnectionTimeout:
-      return connectionTimeout_;
-    case prPort:
-      return port_;
-    case prCacheMetadata:
-      return static_cast<std::int32_t>(cacheMetadata_);
-    case prUTCDates:
-      return utcDates_;
-    case prProviderAssembly:
-      return providerAssembly_;
-    case prConnectionClass:
-      return connectionClass_;
-    case prExtraText:
-      return extraText_;
-    default:
-      return TQXConnection::GetProp(code);
-  }
+  return code == prExtraText ? TVariant(extraText_) : TQXConnection::GetProp(code);
+}
+
+// Another provider needs another factory.
+void TAdoNetConnection::ChooseProvider(TOption code, std::string_view name) {
+  if (GetProp(code) == TVariant(Trim(name))) return;
+  Disconnect();
+  providerFactory_.reset();
+  TQXConnection::SetProp(code, Trim(name));
 }
 
 }  // namespace vornask

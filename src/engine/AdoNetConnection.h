@@ -18,6 +18,7 @@ class TAdoNetFactoryLoader;
 
 class TAdoNetConnection : public TQXConnection {
  public:
+  TAdoNetConnection();
   ~TAdoNetConnection() override;  // disconnects
 
   std::unique_ptr<TQXCommand> CreateCommand() override;
@@ -41,29 +42,26 @@ class TAdoNetConnection : public TQXConnection {
  protected:
   virtual TAdoNetFactoryLoader& GetFactoryLoader() const = 0;
 
-  // Appends the engine's keys; a provider puts its own in front.
+  // Appends every parameter that has a ProviderKey; a provider puts its own in front.
   virtual void BuildEngineConnectionString(std::string& text) const;
   // Appends one, unless its value is empty.
   static void AppendEngineParam(std::string& text, std::string_view name, std::string_view value);
+
+  // How long the engine may use what it knows of the tables.
+  virtual TCacheMetadata GetCacheMetadata() const { return TCacheMetadata::cmFalse; }
 
   std::unique_ptr<TQXTransaction> CreateTransaction() override;
   std::unique_ptr<TQXMapRules> CreateMapRules() override;
   std::unique_ptr<TSQLInfo> CreateSQLInfo() override;
 
-  TCacheMetadata cacheMetadata_ = TCacheMetadata::cmFalse;
-
  private:
   std::shared_ptr<IAdoNetConnection> CreateEngineConnection();
   void DisconnectQuietly();
-  void SetProviderText(std::string& text, const TVariant& value);
+  void ChooseProvider(TOption code, std::string_view name);
 
   std::shared_ptr<IAdoNetProviderFactory> providerFactory_;  // null until first needed
   std::shared_ptr<IAdoNetConnection> engineConnection_;      // null unless connected
-  std::string providerAssembly_, connectionClass_;
-  std::string extraText_;  // goes to the engine as it is
-  std::int32_t connectionTimeout_ = 15;
-  std::int32_t port_ = 0;
-  bool utcDates_ = false;
+  std::string extraText_;                                    // goes to the engine as it is
 };
 
 }  // namespace vornask

@@ -8,42 +8,78 @@ namespace vornask {
 
 using enum TConnectionStringParamType;
 
+const TConnectionStringParams& AdoNetParams() {
+  static const TConnectionStringParams params = {
+      {.Name = "Data Source",
+       .Synonyms = {"DataSource", "Server"},
+       .Code = prServer,
+       .DefaultValue = ""},
+      {.Name = "User ID",
+       .Synonyms = {"UserID", "UID", "User", "User Name", "UserName"},
+       .Code = prUsername,
+       .DefaultValue = ""},
+      {.Name = "Password", .Synonyms = {"PWD"}, .Code = prPassword, .DefaultValue = ""},
+      {.Name = "Database", .Synonyms = {"System Database"}, .Code = prDatabase, .DefaultValue = ""},
+      {.Name = "Port", .Code = prPort, .DataType = ptInteger, .DefaultValue = 0},
+      {.Name = "Proxy Server",
+       .Synonyms = {"ProxyServer", "Proxy Host", "ProxyHost", "ProxyHostName"},
+       .Code = prProxyHostname,
+       .DefaultValue = "",
+       .ProviderKey = "Proxy Host"},
+      {.Name = "Proxy Port",
+       .Synonyms = {"ProxyPort"},
+       .Code = prProxyPort,
+       .DataType = ptInteger,
+       .DefaultValue = 0,
+       .ProviderKey = "Proxy Port"},
+      {.Name = "Proxy User",
+       .Synonyms = {"ProxyUser", "Proxy UID", "ProxyUID", "Proxy User ID", "ProxyUserID",
+                    "Proxy User Name", "Proxy UserName", "ProxyUserName"},
+       .Code = prProxyUsername,
+       .DefaultValue = "",
+       .ProviderKey = "Proxy User"},
+      {.Name = "Proxy Password",
+       .Synonyms = {"ProxyPassword", "Proxy PWD", "ProxyPWD"},
+       .Code = prProxyPassword,
+       .DefaultValue = "",
+       .ProviderKey = "Proxy Password"},
+      {.Name = "Connection Timeout",
+       .Synonyms = {"ConnectionTimeout", "Connect Timeout", "ConnectTimeout"},
+       .Code = prConnectionTimeout,
+       .DataType = ptInteger,
+       .DefaultValue = 60,
+       .ProviderKey = "Connection Timeout"},
+      {.Name = "UTC Dates",
+       .Synonyms = {"UTCDates"},
+       .Code = prUTCDates,
+       .DataType = ptBoolean,
+       .DefaultValue = false,
+       .ProviderKey = "UTC Dates"},
+  };
+  return params;
+}
+
+const TConnectionStringParams& ProviderChoiceParams() {
+  static const TConnectionStringParams params = {
+      {.Priority = ppHigh,
+       .Name = "ProviderAssembly",
+       .Code = prProviderAssembly,
+       .DefaultValue = ""},
+      {.Name = "DbConnectionClass", .Code = prConnectionClass, .DefaultValue = ""},
+  };
+  return params;
+}
+
 TCustomAdoNetConnectionStringBuilder::TCustomAdoNetConnectionStringBuilder(TGetPropProc getProp,
                                                                            TSetPropProc setProp)
     : TConnectionStringBuilder(std::move(getProp), std::move(setProp)) {
-  const auto add = [this](TOption code, TConnectionStringParamType type, TVariant defaultValue,
-                          std::string name, std::vector<std::string> synonyms = {}) {
-    AddParam({.Name = std::move(name),
-              .Synonyms = std::move(synonyms),
-              .Code = code,
-              .DataType = type,
-              .DefaultValue = std::move(defaultValue)});
-  };
-  add(prServer, ptString, "", "Data Source", {"DataSource", "Server"});
-  add(prUsername, ptString, "", "User ID", {"UserID", "UID", "User", "User Name", "UserName"});
-  add(prPassword, ptString, "", "Password", {"PWD"});
-  add(prDatabase, ptString, "", "Database", {"System Database"});
-  add(prPort, ptInteger, 0, "Port");
-  add(prConnectionTimeout, ptInteger, 60, "Connection Timeout",
-      {"ConnectionTimeout", "Connect Timeout", "ConnectTimeout"});
-  add(prUTCDates, ptBoolean, false, "UTC Dates", {"UTCDates"});
-  add(prProxyHostname, ptString, "", "Proxy Server",
-      {"ProxyServer", "Proxy Host", "ProxyHost", "ProxyHostName"});
-  add(prProxyPort, ptInteger, 0, "Proxy Port", {"ProxyPort"});
-  add(prProxyUsername, ptString, "", "Proxy User",
-      {"ProxyUser", "Proxy UID", "ProxyUID", "Proxy User ID", "ProxyUserID", "Proxy User Name",
-       "Proxy UserName", "ProxyUserName"});
-  add(prProxyPassword, ptString, "", "Proxy Password", {"ProxyPassword", "Proxy PWD", "ProxyPWD"});
+  AddParams(AdoNetParams());
 }
 
 TAdoNetConnectionStringBuilder::TAdoNetConnectionStringBuilder(TGetPropProc getProp,
                                                                TSetPropProc setProp)
     : TConnectionStringBuilder(std::move(getProp), std::move(setProp)) {
-  AddParam({.Priority = ppHigh,
-            .Name = "ProviderAssembly",
-            .Code = prProviderAssembly,
-            .DefaultValue = ""});
-  AddParam({.Name = "DbConnectionClass", .Code = prConnectionClass, .DefaultValue = ""});
+  AddParams(ProviderChoiceParams());
 }
 
 void TAdoNetConnectionStringBuilder::ApplyExtraParams(TPairs& pairs) {

@@ -9,7 +9,11 @@
 
 namespace vornask {
 
-// What every provider on the engine understands: server, login, time-out, proxy.
+// The tables: what every provider on the engine understands, and what chooses one.
+const TConnectionStringParams& AdoNetParams();
+const TConnectionStringParams& ProviderChoiceParams();
+
+// Server, login, time-out, proxy.
 class TCustomAdoNetConnectionStringBuilder : public TConnectionStringBuilder {
  public:
   TCustomAdoNetConnectionStringBuilder(TGetPropProc getProp, TSetPropProc setProp);

@@ -16,21 +16,15 @@ TAdoNetFactoryLoader& DynamicsEngineLoader();
 
 class TDynamicsConnection final : public TAdoNetConnection {
  public:
-  TDynamicsConnection() { cacheMetadata_ = TCacheMetadata::cmDay; }
+  TDynamicsConnection();
 
   std::unique_ptr<TQXCommand> CreateCommand() override;
   std::unique_ptr<TQXRecordSet> CreateRecordSet() override;
 
-  void SetProp(TOption code, const TVariant& value) override;
-  TVariant GetProp(TOption code) const override;
-
  protected:
   TAdoNetFactoryLoader& GetFactoryLoader() const override { return DynamicsEngineLoader(); }
   void BuildEngineConnectionString(std::string& text) const override;
-
- private:
-  TAuthenticationType authentication_ = TAuthenticationType::atLogin;
-  std::string refreshToken_, clientId_, clientSecret_;
+  TCacheMetadata GetCacheMetadata() const override;
 };
 
 class TDynamicsParamDesc final : public TAdoNetParamDesc {

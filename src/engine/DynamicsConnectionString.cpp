@@ -13,42 +13,49 @@ constexpr std::string_view kCacheMetadata[] = {"cmFalse", "cmHour", "cmDay", "cm
 
 }  // namespace
 
+const TConnectionStringParams& DynamicsParams() {
+  static const TConnectionStringParams params = {
+      {.Priority = ppHighest,
+       .Name = "Authentication",
+       .Synonyms = {"Auth"},
+       .Code = prAuthentication,
+       .DataType = TConnectionStringParamType::ptEnumeration,
+       .DefaultValue = static_cast<std::int32_t>(TAuthenticationType::atLogin),
+       .EnumNames = kAuthenticationTypes,
+       .EnumPrefix = "at"},
+      {.Name = "Data Source",
+       .Synonyms = {"DataSource", "Server", "Host"},
+       .Code = prServer,
+       .DefaultValue = ""},
+      {.Name = "Refresh Token",
+       .Synonyms = {"RefreshToken"},
+       .Code = prRefreshToken,
+       .DefaultValue = ""},
+      {.Name = "Cache Metadata",
+       .Synonyms = {"CacheMetadata"},
+       .Code = prCacheMetadata,
+       .DataType = TConnectionStringParamType::ptEnumeration,
+       .DefaultValue = static_cast<std::int32_t>(TCacheMetadata::cmDay),
+       .EnumNames = kCacheMetadata,
+       .EnumPrefix = "cm"},
+      {.Name = "Client Id",
+       .Synonyms = {"ClientId", "Application Id", "ApplicationId"},
+       .Code = prClientId,
+       .DefaultValue = ""},
+      {.Name = "Client Secret",
+       .Synonyms = {"ClientSecret"},
+       .Code = prClientSecret,
+       .DefaultValue = ""},
+  };
+  return params;
+}
+
 TDynamicsConnectionStringBuilder::TDynamicsConnectionStringBuilder(TGetPropProc getProp,
                                                                    TSetPropProc setProp)
     : TCustomAdoNetConnectionStringBuilder(std::move(getProp), std::move(setProp)) {
   DeleteParam(prPort);
   DeleteParam(prDatabase);
-  AddParam({.Priority = ppHighest,
-            .Name = "Authentication",
-            .Synonyms = {"Auth"},
-            .Code = prAuthentication,
-            .DataType = TConnectionStringParamType::ptEnumeration,
-            .DefaultValue = static_cast<std::int32_t>(TAuthenticationType::atLogin),
-            .EnumNames = kAuthenticationTypes,
-            .EnumPrefix = "at"});
-  AddParam({.Name = "Data Source",
-            .Synonyms = {"DataSource", "Server", "Host"},
-            .Code = prServer,
-            .DefaultValue = ""});
-  AddParam({.Name = "Refresh Token",
-            .Synonyms = {"RefreshToken"},
-            .Code = prRefreshToken,
-            .DefaultValue = ""});
-  AddParam({.Name = "Cache Metadata",
-            .Synonyms = {"CacheMetadata"},
-            .Code = prCacheMetadata,
-            .DataType = TConnectionStringParamType::ptEnumeration,
-            .DefaultValue = static_cast<std::int32_t>(TCacheMetadata::cmDay),
-            .EnumNames = kCacheMetadata,
-            .EnumPrefix = "cm"});
-  AddParam({.Name = "Client Id",
-            .Synonyms = {"ClientId", "Application Id", "ApplicationId"},
-            .Code = prClientId,
-            .DefaultValue = ""});
-  AddParam({.Name = "Client Secret",
-            .Synonyms = {"ClientSecret"},
-            .Code = prClientSecret,
-            .DefaultValue = ""});
+  AddParams(DynamicsParams());
 }
 
 }  // namespace vornask
