@@ -4,7 +4,6 @@
 #include <iterator>
 #include <limits>
 
-#include "engine/AdoNetDataTypeMap.h"
 #include "engine/Messages.h"
 #include "engine/bridge/AdoNetErrors.h"
 
@@ -12,68 +11,98 @@ namespace vornask {
 namespace {
 
 using enum TAdoNetType;
+using enum TAdoNetMeasure;
+using enum TAdoNetGroup;
 
-enum class TLengthKind : std::uint8_t { None, Size, Precision };
+constexpr TDBBounds kAny;
+constexpr TDBBounds kShortText{0, 4000, -1, -1};
+constexpr TDBBounds kLongText{4001, -1, -1, -1};
 
-struct TColumnType {
-  TAdoNetType Type;
-  TDataType DataType;
-  TLengthKind Length = TLengthKind::None;
+constexpr TAdoNetReading kVariableText[] = {
+    {kShortText, dkString, dkString},      {kShortText, dkWideString, dkWideString},
+    {kShortText, dkFixedString, dkString}, {kShortText, dkFixedWideString, dkWideString},
+    {kLongText, dkMemo, dkMemo},           {kLongText, dkWideMemo, dkWideMemo},
 };
 
-constexpr TColumnType kColumnTypes[] = {
-    {antAnsiString, dkString, TLengthKind::Size},
-    {antBinary, dkVarBytes, TLengthKind::Size},
-    {antByte, dkUInt8, TLengthKind::Precision},
-    {antBoolean, dkBoolean},
-    {antCurrency, dkCurrency, TLengthKind::Precision},
-    {antDate, dkDate},
-    {antDateTime, dkDateTime},
-    {antDecimal, dkFmtBCD, TLengthKind::Precision},
-    {antDouble, dkDouble, TLengthKind::Precision},
-    {antGuid, dkGuid},
-    {antInt16, dkInt16, TLengthKind::Precision},
-    {antInt32, dkInt32, TLengthKind::Precision},
-    {antInt64, dkInt64, TLengthKind::Precision},
-    {antObject, dkUnknown},
-    {antSByte, dkInt8, TLengthKind::Precision},
-    {antSingle, dkSingle, TLengthKind::Precision},
-    {antString, dkWideString, TLengthKind::Size},
-    {antTime, dkTime},
-    {antUInt16, dkUInt16, TLengthKind::Precision},
-    {antUInt32, dkUInt32, TLengthKind::Precision},
-    {antUInt64, dkUInt64, TLengthKind::Precision},
-    {antVarNumeric, dkUnknown, TLengthKind::Precision},
-    {antAnsiStringFixedLength, dkFixedString, TLengthKind::Size},
-    {antStringFixedLength, dkFixedWideString, TLengthKind::Size},
-    {antXml, dkXml},
-    {antDateTime2, dkSQLTimeStamp},
-    {antDateTimeOffset, dkSQLTimeStampOffset},
+constexpr TAdoNetReading kFixedText[] = {
+    {kShortText, dkFixedString, dkFixedString},
+    {kShortText, dkFixedWideString, dkFixedWideString},
+    {kShortText, dkString, dkFixedString},
+    {kShortText, dkWideString, dkFixedWideString},
+    {kLongText, dkMemo, dkMemo},
+    {kLongText, dkWideMemo, dkWideMemo},
+};
+
+constexpr TAdoNetReading kGuid[] = {{kAny, dkString, dkString}, {kAny, dkWideString, dkWideString}};
+
+// A small decimal is read straight as dkBCD, any other through
+// dkFmtBCD. So is one that becomes text, since a double would lose digits.
+constexpr TAdoNetReading kDecimal[] = {
+    {kAny, dkDouble, dkDouble},      {kAny, dkCurrency, dkDouble},   {kAny, dkSingle, dkDouble},
+    {{-1, 14, -1, 4}, dkBCD, dkBCD}, {kAny, dkBCD, dkFmtBCD},        {kAny, dkFmtBCD, dkFmtBCD},
+    {kAny, dkString, dkFmtBCD},      {kAny, dkWideString, dkFmtBCD},
+};
+
+constexpr TAdoNetReading kDateTimeOffset[] = {{kAny, dkSQLTimeStamp, dkSQLTimeStamp}};
+
+constexpr TAdoNetColumnType kColumnTypes[] = {
+    {antAnsiString, "AnsiString", dkString, amSize, agString, kVariableText},
+    {antBinary, "Binary", dkVarBytes, amSize, agBinary},
+    {antByte, "Byte", dkUInt8, amDigits},
+    {antBoolean, "Boolean", dkBoolean},
+    {antCurrency, "Currency", dkCurrency, amDigits},
+    {antDate, "Date", dkDate, amNone, agDateTime},
+    {antDateTime, "DateTime", dkDateTime, amNone, agDateTime},
+    {antDecimal, "Decimal", dkFmtBCD, amScaledDigits, agNumber, kDecimal},
+    {antDouble, "Double", dkDouble, amScaledDigits, agNumber},
+    {antGuid, "Guid", dkGuid, amNone, agRowId, kGuid},
+    {antInt16, "Int16", dkInt16, amDigits, agNumber},
+    {antInt32, "Int32", dkInt32, amDigits, agNumber},
+    {antInt64, "Int64", dkInt64, amDigits, agNumber},
+    {antObject, "Object", dkUnknown},
+    {antSByte, "SByte", dkInt8, amDigits},
+    {antSingle, "", dkSingle, amDigits},
+    {antString, "String", dkWideString, amSize, agString, kVariableText},
+    {antTime, "Time", dkTime, amNone, agDateTime},
+    {antUInt16, "UInt16", dkUInt16, amDigits, agNumber},
+    {antUInt32, "UInt32", dkUInt32, amDigits, agNumber},
+    {antUInt64, "UInt64", dkUInt64, amDigits, agNumber},
+    {antVarNumeric, "VarNumeric", dkUnknown, amScaledDigits},
+    {antAnsiStringFixedLength, "AnsiStringFixedLength", dkFixedString, amSize, agString,
+     kFixedText},
+    {antStringFixedLength, "StringFixedLength", dkFixedWideString, amSize, agString, kFixedText},
+    {antXml, "Xml", dkXml},
+    {antDateTime2, "DateTime2", dkSQLTimeStamp, amNone, agDateTime},
+    {antDateTimeOffset, "DateTimeOffset", dkSQLTimeStampOffset, amNone, agDateTime,
+     kDateTimeOffset},
 };
 
 }  // namespace
 
+std::span<const TAdoNetColumnType> AdoNetColumnTypes() { return kColumnTypes; }
+
 TAdoNetType ProviderTypeToAdoNetType(std::int32_t providerType) {
   const auto type = static_cast<TAdoNetType>(providerType);
-  if (std::ranges::find(kColumnTypes, type, &TColumnType::Type) == std::end(kColumnTypes))
+  if (std::ranges::find(kColumnTypes, type, &TAdoNetColumnType::Type) == std::end(kColumnTypes))
     throw EAdoNetError(0, adonetconsts::sColumnTypeUnknown);
   return type;
 }
 
 std::int32_t DBLengthOf(TAdoNetType type, std::int32_t columnSize, std::int32_t precision) {
-  switch (std::ranges::find(kColumnTypes, type, &TColumnType::Type)->Length) {
-    case TLengthKind::Size:
-      return columnSize > 0 ? columnSize : std::numeric_limits<std::int32_t>::max();
-    case TLengthKind::Precision:
-      return precision;
-    default:
+  switch (std::ranges::find(kColumnTypes, type, &TAdoNetColumnType::Type)->Measure) {
+    case amNone:
       return 0;
+    case amSize:
+      return columnSize > 0 ? columnSize : std::numeric_limits<std::int32_t>::max();
+    default:
+      return precision;
   }
 }
 
 TDataType DBTypeToDataType(std::uint16_t dbType) {
-  const auto* found = std::ranges::find(
-      kColumnTypes, dbType, [](const TColumnType& column) { return AdoNetDBType(column.Type); });
+  const auto* found = std::ranges::find(kColumnTypes, dbType, [](const TAdoNetColumnType& column) {
+    return AdoNetDBType(column.Type);
+  });
   if (found == std::end(kColumnTypes) || found->DataType == dkUnknown)
     throw Exception(adonetconsts::sUnsupportedDataType);
   return found->DataType;

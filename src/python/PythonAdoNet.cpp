@@ -1,10 +1,33 @@
 #include "python/PythonAdoNet.h"
 
+#include <optional>
+
+#include "engine/AdoNetColumnTypes.h"
 #include "engine/AdoNetDataTypeMap.h"
 #include "engine/bridge/AdoNetFactoryLoader.h"
 #include "typemap/PythonConverters.h"
 
 namespace vornask {
+namespace {
+
+std::optional<TPythonDbType> PythonGroup(TAdoNetGroup group) {
+  switch (group) {
+    case TAdoNetGroup::agString:
+      return TPythonDbType::pdString;
+    case TAdoNetGroup::agBinary:
+      return TPythonDbType::pdBinary;
+    case TAdoNetGroup::agNumber:
+      return TPythonDbType::pdNumber;
+    case TAdoNetGroup::agDateTime:
+      return TPythonDbType::pdDateTime;
+    case TAdoNetGroup::agRowId:
+      return TPythonDbType::pdRowId;
+    default:
+      return std::nullopt;
+  }
+}
+
+}  // namespace
 
 void TPythonAdoNetModule::StartEngine() {
   // The first use of the manager makes the engine's column types known. Its table of converters
@@ -17,34 +40,11 @@ void TPythonAdoNetModule::StartEngine() {
 
 void TPythonAdoNetModule::ReleaseEngine() { GetEngineLoader().ReleaseEngine(); }
 
-std::span<const std::uint16_t> TPythonAdoNetModule::GetDbTypeCodes(TPythonDbType group) const {
-  using enum TAdoNetType;
-  static constexpr std::uint16_t kString[] = {AdoNetDBType(antAnsiString), AdoNetDBType(antString),
-                                              AdoNetDBType(antAnsiStringFixedLength),
-                                              AdoNetDBType(antStringFixedLength)};
-  static constexpr std::uint16_t kBinary[] = {AdoNetDBType(antBinary)};
-  static constexpr std::uint16_t kNumber[] = {AdoNetDBType(antDecimal), AdoNetDBType(antDouble),
-                                              AdoNetDBType(antInt16),   AdoNetDBType(antInt32),
-                                              AdoNetDBType(antInt64),   AdoNetDBType(antUInt16),
-                                              AdoNetDBType(antUInt32),  AdoNetDBType(antUInt64)};
-  static constexpr std::uint16_t kDateTime[] = {AdoNetDBType(antDate), AdoNetDBType(antDateTime),
-                                                AdoNetDBType(antTime), AdoNetDBType(antDateTime2),
-                                                AdoNetDBType(antDateTimeOffset)};
-  static constexpr std::uint16_t kRowId[] = {AdoNetDBType(antGuid)};
-  switch (group) {
-    case TPythonDbType::pdString:
-      return kString;
-    case TPythonDbType::pdBinary:
-      return kBinary;
-    case TPythonDbType::pdNumber:
-      return kNumber;
-    case TPythonDbType::pdDateTime:
-      return kDateTime;
-    case TPythonDbType::pdRowId:
-      return kRowId;
-    default:
-      return {};
-  }
+std::vector<std::uint16_t> TPythonAdoNetModule::GetDbTypeCodes(TPythonDbType group) const {
+  std::vector<std::uint16_t> codes;
+  for (const TAdoNetColumnType& column : AdoNetColumnTypes())
+    if (PythonGroup(column.Group) == group) codes.push_back(AdoNetDBType(column.Type));
+  return codes;
 }
 
 // Long text columns become large objects.

@@ -14,7 +14,7 @@ class TPythonAdoNetModule : public TPythonModule {
 
   void StartEngine() override;
   void ReleaseEngine() override;
-  std::span<const std::uint16_t> GetDbTypeCodes(TPythonDbType group) const override;
+  std::vector<std::uint16_t> GetDbTypeCodes(TPythonDbType group) const override;
 };
 
 class TPythonAdoNetConnection : public TPythonConnection {

@@ -1,5 +1,6 @@
 #include "python/PythonDynamics.h"
 
+#include "engine/AdoNetColumnTypes.h"
 #include "engine/DynamicsClasses.h"
 #include "engine/DynamicsConnectionString.h"
 #include "python/PythonAdoNet.h"
@@ -41,10 +42,11 @@ class TPythonDynamicsConnection final : public TPythonAdoNetConnection {
   // Decimals without a fraction are integers, of the size that their precision needs.
   void AddMapRules(TQXMapRules& rules) const override {
     TPythonAdoNetConnection::AddMapRules(rules);
-    for (const std::uint16_t dbType : {3008, 3009}) {
+    for (const TAdoNetType type : {TAdoNetType::antDecimal, TAdoNetType::antDouble}) {
       const auto add = [&](std::int32_t minimum, std::int32_t maximum, TDataType dataType) {
-        rules.AddRule(
-            {.DBType = dbType, .DBBounds = {minimum, maximum, 0, 0}, .DataType = dataType});
+        rules.AddRule({.DBType = AdoNetDBType(type),
+                       .DBBounds = {minimum, maximum, 0, 0},
+                       .DataType = dataType});
       };
       add(1, 4, dkInt16);
       add(5, 9, dkInt32);

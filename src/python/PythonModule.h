@@ -7,7 +7,7 @@
 
 #include <cstdint>
 #include <memory>
-#include <span>
+#include <vector>
 
 #include "dataaccess/QXConnectionPool.h"
 #include "python/PyRef.h"
@@ -36,7 +36,7 @@ class TPythonModule {
   virtual void StartEngine() = 0;
   virtual void ReleaseEngine() = 0;
   // The provider's type codes that belong to a group.
-  virtual std::span<const std::uint16_t> GetDbTypeCodes(TPythonDbType group) const = 0;
+  virtual std::vector<std::uint16_t> GetDbTypeCodes(TPythonDbType group) const = 0;
 
  private:
   void AddAttributes(PyObject* module);

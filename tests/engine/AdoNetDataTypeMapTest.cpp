@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/AdoNetColumnTypes.h"
 #include "engine/AdoNetDataTypeMap.h"
 
 namespace vornask {
