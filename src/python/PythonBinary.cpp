@@ -5,7 +5,6 @@
 
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
-#include "python/PythonModuleType.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -74,7 +73,7 @@ PyObject* Repr(PyObject* object) {
 // The bytes that an operand stands for, or nothing when it can't be compared with binary data.
 std::optional<TByteView> OperandData(PyObject* operand) {
   if (PyBytes_Check(operand)) return BytesView(operand);
-  if (ModuleType().BinaryType().IsInstance(operand) && Self(operand).Value)
+  if (BinaryType().IsInstance(operand) && Self(operand).Value)
     return BytesView(Self(operand).Value);
   if (PyUnicode_Check(operand)) {
     Py_ssize_t size = 0;

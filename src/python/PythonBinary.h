@@ -18,6 +18,7 @@ class TPythonBinaryType final : public TPythonObjectType {
   // What the object holds; valid until its value is replaced.
   static std::span<const std::uint8_t> GetData(PyObject* binary);
 };
+TPythonBinaryType& BinaryType();  // the module's own
 
 // The contents of a bytes object.
 std::span<const std::uint8_t> BytesView(PyObject* bytes);

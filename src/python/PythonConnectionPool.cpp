@@ -8,7 +8,6 @@
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
 #include "python/PythonModule.h"
-#include "python/PythonModuleType.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -101,7 +100,7 @@ PyObject* Subscript(PyObject*, PyObject* index) {
     PyErr_SetString(PyExc_IndexError, "index out of range");
     return nullptr;
   }
-  PyObject* pool = PyObject_CallObject(ModuleType().ConnectionPoolType().Object(), nullptr);
+  PyObject* pool = PyObject_CallObject(ConnectionPoolType().Object(), nullptr);
   if (pool) reinterpret_cast<TPoolObject*>(pool)->Id = static_cast<int>(id);
   return pool;
 }

@@ -26,11 +26,13 @@ class TPythonConnectionPoolType : public TPythonObjectType {
  public:
   explicit TPythonConnectionPoolType(const std::string& moduleName);
 };
+TPythonConnectionPoolType& ConnectionPoolType();  // the module's own
 
 // The object "connection_pool": pool 0, the switch for pooling, and the other pools by index.
 class TPythonConnectionPoolingType final : public TPythonObjectType {
  public:
   TPythonConnectionPoolingType(const std::string& moduleName, TPythonConnectionPoolType& base);
 };
+TPythonConnectionPoolingType& ConnectionPoolingType();
 
 }  // namespace vornask

@@ -9,8 +9,9 @@
 
 #include "python/FirstError.h"
 #include "python/PythonConnection.h"
+#include "python/PythonCursorType.h"
 #include "python/PythonDocs.h"
-#include "python/PythonModuleType.h"
+#include "python/PythonModule.h"
 #include "python/PythonSequence.h"
 #include "python/PythonValue.h"
 
@@ -69,7 +70,7 @@ int Init(PyObject* object, PyObject* args, PyObject* keywords) {
       throw EDbApiError(TDbError::InterfaceError, "the connection is already open");
     const PyRef old(std::exchange(self.ConnectString, PyRef::Check(NewText(text)).Release()));
 
-    std::unique_ptr<TPythonConnection> connection = ModuleType().CreateConnection();
+    std::unique_ptr<TPythonConnection> connection = CurrentModule().CreateConnection();
     PyRef publicString;
     try {
       connection->Open(text);
@@ -123,7 +124,7 @@ PyObject* Cursor(PyObject* object, PyObject* args, PyObject* keywords) {
     TPythonConnectionType::ConnectionOf(object);
     if (!PyArg_ParseTupleAndKeywords(args, keywords, "|O", const_cast<char**>(names), &name))
       return nullptr;
-    return PyObject_CallFunctionObjArgs(ModuleType().CursorType().Object(), object, name, nullptr);
+    return PyObject_CallFunctionObjArgs(CursorType().Object(), object, name, nullptr);
   });
 }
 

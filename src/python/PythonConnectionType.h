@@ -19,5 +19,6 @@ class TPythonConnectionType final : public TPythonObjectType {
   // InterfaceError "connection is closed" when it isn't connected.
   static TPythonConnection& ConnectionOf(PyObject* connection);
 };
+TPythonConnectionType& ConnectionType();  // the module's own
 
 }  // namespace vornask

@@ -5,8 +5,8 @@
 
 #include "python/FirstError.h"
 #include "python/PythonConnection.h"
+#include "python/PythonDescription.h"
 #include "python/PythonError.h"
-#include "python/PythonModuleType.h"
 
 namespace vornask {
 namespace {
@@ -162,7 +162,7 @@ PyRef TPythonCursor::CreateDescription() const {
   CheckUnchanged(rows);
   for (std::size_t i = 0; i < rows->FieldCount(); ++i)
     PyTuple_SET_ITEM(description.Get(), static_cast<Py_ssize_t>(i),
-                     ModuleType().DescriptionType().Create(rows->Field(i)).Release());
+                     DescriptionType().Create(rows->Field(i)).Release());
   return description;
 }
 

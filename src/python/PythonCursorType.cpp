@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "foundation/Text.h"
+#include "python/PythonConnectionType.h"
 #include "python/PythonCursor.h"
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
-#include "python/PythonModuleType.h"
 
 namespace vornask {
 namespace {
@@ -59,8 +59,7 @@ int Init(PyObject* object, PyObject* args, PyObject* keywords) {
     static const char* names[] = {"conn", "name", nullptr};
     PyObject *connection, *name = Py_None;
     CheckParsed(PyArg_ParseTupleAndKeywords(args, keywords, "O!|O", const_cast<char**>(names),
-                                            ModuleType().ConnectionType().Type(), &connection,
-                                            &name));
+                                            ConnectionType().Type(), &connection, &name));
     std::string text = name == Py_None ? std::string() : ObjectToText(name);
     TCursorObject& self = Self(object);
     if (self.Cursor)

@@ -10,5 +10,6 @@ class TPythonCursorType final : public TPythonObjectType {
  public:
   explicit TPythonCursorType(const std::string& moduleName);
 };
+TPythonCursorType& CursorType();  // the module's own
 
 }  // namespace vornask

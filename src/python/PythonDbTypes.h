@@ -21,5 +21,6 @@ class TPythonDbTypesType final : public TPythonObjectType {
   // The group's dictionary from code to name; borrowed.
   static PyObject* GetValues(PyObject* group);
 };
+TPythonDbTypesType& DbTypesType();  // the module's own
 
 }  // namespace vornask

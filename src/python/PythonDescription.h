@@ -19,5 +19,6 @@ class TPythonDescriptionType final : public TPythonObjectType {
 
   static std::int32_t GetTypeCode(PyObject* description);
 };
+TPythonDescriptionType& DescriptionType();  // the module's own
 
 }  // namespace vornask

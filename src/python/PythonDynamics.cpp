@@ -1,10 +1,12 @@
-#include "python/PythonDynamics.h"
-
+// The module's layer for Dynamics 365, and the module's entry: the only thing that the library
+// exports.
 #include "engine/AdoNetColumnTypes.h"
 #include "engine/DynamicsClasses.h"
 #include "engine/DynamicsConnectionString.h"
 #include "python/PythonAdoNet.h"
+#include "python/PythonConnectionStringBuilder.h"
 #include "python/PythonDocs.h"
+#include "python/PythonModuleType.h"
 
 namespace vornask {
 namespace {
@@ -56,6 +58,11 @@ class TPythonDynamicsConnection final : public TPythonAdoNetConnection {
 };
 
 class TPythonDynamicsModule final : public TPythonAdoNetModule {
+ public:
+  std::unique_ptr<TPythonConnection> CreateConnection() const override {
+    return std::make_unique<TPythonDynamicsConnection>();
+  }
+
  protected:
   TAdoNetFactoryLoader& GetEngineLoader() const override { return DynamicsEngineLoader(); }
 };
@@ -67,15 +74,14 @@ class TPythonDynamicsModuleType final : public TPythonModuleType {
   std::unique_ptr<TPythonModule> CreateModule() const override {
     return std::make_unique<TPythonDynamicsModule>();
   }
-  std::unique_ptr<TPythonConnection> CreateConnection() const override {
-    return std::make_unique<TPythonDynamicsConnection>();
-  }
 };
 
 }  // namespace
 
-std::unique_ptr<TPythonModuleType> CreateDynamicsModuleType() {
-  return std::make_unique<TPythonDynamicsModuleType>();
-}
-
 }  // namespace vornask
+
+VORNASK_MODULE_INIT PyInit_vornask() {
+  return vornask::CreatePythonModule([]() -> std::unique_ptr<vornask::TPythonModuleType> {
+    return std::make_unique<vornask::TPythonDynamicsModuleType>();
+  });
+}

@@ -3,7 +3,6 @@
 #include <new>
 
 #include "python/PythonDocs.h"
-#include "python/PythonModuleType.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -29,7 +28,7 @@ constexpr std::array<ErrorRow, kDbErrorCount> kErrors = {{
 }};
 
 void RaiseException(TDbError errorClass, const std::exception& error) {
-  PyObject* type = ModuleType().ErrorType().GetClass(errorClass);
+  PyObject* type = ErrorType().GetClass(errorClass);
   PyRef message(NewText(error.what()));
   PyRef instance(message ? PyObject_CallFunctionObjArgs(type, message.Get(), nullptr) : nullptr);
   if (!instance) return;  // out of memory: that is the pending error now

@@ -51,6 +51,8 @@ class TPythonErrorType {
   std::array<PyRef, kDbErrorCount> classes_;
 };
 
+const TPythonErrorType& ErrorType();  // the module's own
+
 // Turns an exception into the pending Python error. Data-access errors carry their code along, as
 // the attribute error_code.
 void SetPythonError(const std::exception& error, TDbError otherwise);

@@ -1,9 +1,9 @@
-#include "python/PythonFunctions.h"
-
 #include <algorithm>
 #include <cmath>
 #include <ctime>
 
+#include "python/PythonBinary.h"
+#include "python/PythonConnectionType.h"
 #include "python/PythonDateTime.h"
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
@@ -13,11 +13,11 @@ namespace vornask {
 namespace {
 
 PyObject* Connect(PyObject*, PyObject* args, PyObject* keywords) {
-  return PyObject_Call(ModuleType().ConnectionType().Object(), args, keywords);
+  return PyObject_Call(ConnectionType().Object(), args, keywords);
 }
 
 PyObject* Binary(PyObject*, PyObject* args, PyObject* keywords) {
-  return PyObject_Call(ModuleType().BinaryType().Object(), args, keywords);
+  return PyObject_Call(BinaryType().Object(), args, keywords);
 }
 
 struct TSeconds {

@@ -2,7 +2,11 @@
 
 #include <unistd.h>
 
+#include "python/PythonBinary.h"
+#include "python/PythonDbTypes.h"
+#include "python/PythonError.h"
 #include "python/PythonModuleType.h"
+#include "python/PythonSpecialNumbers.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -43,28 +47,26 @@ void TPythonModule::Unload() {
 }
 
 void TPythonModule::AddAttributes(PyObject* module) {
-  TPythonModuleType& types = ModuleType();
   const auto add = [&](const char* name, const PyRef& value) {
     if (!value || PyObject_SetAttrString(module, name, value.Get()) < 0) throw EPythonErrorSet();
   };
 
   for (int i = 0; i < kDbErrorCount; ++i) {
     const auto errorClass = static_cast<TDbError>(i);
-    add(TPythonErrorType::GetName(errorClass),
-        PyRef::Share(types.ErrorType().GetClass(errorClass)));
+    add(TPythonErrorType::GetName(errorClass), PyRef::Share(ErrorType().GetClass(errorClass)));
   }
   for (const auto& [group, name] : kDbTypes)
-    add(name, types.DbTypesType().CreateGroup(name, GetDbTypeCodes(group)));
-  add("binary", PyRef::Share(types.BinaryType().Object()));
-  add("NaN", CreateInstance(types.NaNType()));
-  add("Infinity", CreateInstance(types.InfinityType()));
-  negInfinity_ = CreateInstance(types.NegInfinityType());
-  add("connection_pool", CreateInstance(types.ConnectionPoolingType()));
+    add(name, DbTypesType().CreateGroup(name, GetDbTypeCodes(group)));
+  add("binary", PyRef::Share(BinaryType().Object()));
+  add("NaN", CreateInstance(NaNType()));
+  add("Infinity", CreateInstance(InfinityType()));
+  negInfinity_ = CreateInstance(NegInfinityType());
+  add("connection_pool", CreateInstance(ConnectionPoolingType()));
 
   add("apilevel", PyRef(NewText("2.0")));
   add("threadsafety", PyRef(PyLong_FromLong(2)));
   add("paramstyle", PyRef(NewText("named")));
-  add("version", PyRef(NewText(types.ModuleInfo().GetVersion())));
+  add("version", PyRef(NewText(ModuleType().ModuleInfo().GetVersion())));
 }
 
 }  // namespace vornask

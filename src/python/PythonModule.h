@@ -15,6 +15,8 @@
 
 namespace vornask {
 
+class TPythonConnection;
+
 // The groups of database types that have a DB-API type object.
 enum class TPythonDbType { pdString, pdBinary, pdNumber, pdDateTime, pdRowId, pdSpecific };
 
@@ -27,6 +29,9 @@ class TPythonModule {
   // Closes the idle connections and releases the engine. Python calls it at its very end, when no
   // object of the module is left that could want either.
   void Unload();
+
+  // A connection of the provider's, yet to be opened.
+  virtual std::unique_ptr<TPythonConnection> CreateConnection() const = 0;
 
   TPythonConnectionPooling& GetConnectionPooling() { return pooling_; }
   TQXConnectionPoolManager& GetPoolManager() { return *poolManager_; }

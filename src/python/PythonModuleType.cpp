@@ -1,32 +1,94 @@
 #include "python/PythonModuleType.h"
 
+#include <algorithm>
+
 #include "foundation/Exceptions.h"
+#include "foundation/Text.h"
+#include "python/PythonBinary.h"
+#include "python/PythonConnectionPool.h"
+#include "python/PythonConnectionType.h"
+#include "python/PythonCursorType.h"
 #include "python/PythonDateTime.h"
-#include "python/PythonFunctions.h"
+#include "python/PythonDbTypes.h"
+#include "python/PythonDescription.h"
+#include "python/PythonError.h"
+#include "python/PythonSpecialNumbers.h"
 
 namespace vornask {
 namespace {
 
-// Neither is ever destroyed: objects of the module may outlive everything else in the process.
+struct TTypes {
+  explicit TTypes(const std::string& moduleName) : ModuleName(moduleName) {}
+
+  // Makes the types and exceptions usable; doing it again after a failure goes on where it failed.
+  void Ready() {
+    ImportDateTime();
+    Error.CreateClasses(ModuleName);
+    Connection.AddErrorClasses(Error);
+    for (TPythonObjectType* type : std::initializer_list<TPythonObjectType*>{
+             &Connection, &Cursor, &Description, &Binary, &DbTypes, &NaN, &Infinity, &NegInfinity,
+             &ConnectionPool, &ConnectionPooling})
+      type->Ready();
+  }
+
+  const std::string ModuleName;
+  TPythonErrorType Error;
+  TPythonConnectionType Connection{ModuleName};
+  TPythonCursorType Cursor{ModuleName};
+  TPythonDescriptionType Description{ModuleName};
+  TPythonBinaryType Binary{ModuleName};
+  TPythonDbTypesType DbTypes{ModuleName};
+  TPythonNaNType NaN{ModuleName};
+  TPythonInfinityType Infinity{ModuleName};
+  TPythonNegInfinityType NegInfinity{ModuleName};
+  TPythonConnectionPoolType ConnectionPool{ModuleName};
+  TPythonConnectionPoolingType ConnectionPooling{ModuleName, ConnectionPool};
+};
+
+// None is ever destroyed: objects of the module may outlive everything else in the process.
 TPythonModuleType* moduleType = nullptr;
+TTypes* moduleTypes = nullptr;
 TPythonModule* currentModule = nullptr;
+
+template <class T>
+T& Existing(T* object) {
+  Assert(object != nullptr);
+  return *object;
+}
+
+TTypes& Types() { return Existing(moduleTypes); }
 
 }  // namespace
 
+// ---- Texts
+
+std::string TPythonModuleInfo::GetShortName() const {
+  std::string name = LowerAscii(GetProductName());
+  std::erase(name, ' ');
+  return name;
+}
+
+std::string TPythonModuleInfo::GetProductPath() const { return "python/" + GetShortName(); }
+
+std::string TPythonModuleInfo::GetProductTitle() const {
+  return "Python Connector for " + GetProductName();
+}
+
+std::string TPythonModuleInfo::GetFullProductTitle() const { return "Tarnel " + GetProductTitle(); }
+
+std::string TPythonModuleInfo::GetHomepage() const {
+  return "https://www.tarnel.example/" + GetProductPath();
+}
+
+std::string TPythonModuleInfo::GetModuleDoc() const {
+  return GetFullProductTitle() + "\r\n\r\n" + GetDescription() +
+         "\r\n\r\nVersion: " + GetVersion() + "\r\n\r\nHomepage:\r\n    " + GetHomepage();
+}
+
+// ---- The module
+
 TPythonModuleType::TPythonModuleType(std::unique_ptr<const TPythonModuleInfo> info)
-    : info_(std::move(info)),
-      name_(info_->GetModuleName()),
-      doc_(info_->GetModuleDoc()),
-      connectionType_(name_),
-      cursorType_(name_),
-      descriptionType_(name_),
-      binaryType_(name_),
-      dbTypesType_(name_),
-      nanType_(name_),
-      infinityType_(name_),
-      negInfinityType_(name_),
-      connectionPoolType_(name_),
-      connectionPoolingType_(name_, connectionPoolType_) {
+    : info_(std::move(info)), name_(info_->GetModuleName()), doc_(info_->GetModuleDoc()) {
   moduleDef_.m_base = PyModuleDef_HEAD_INIT;
   moduleDef_.m_name = name_.c_str();
   moduleDef_.m_doc = doc_.c_str();
@@ -34,34 +96,29 @@ TPythonModuleType::TPythonModuleType(std::unique_ptr<const TPythonModuleInfo> in
   moduleDef_.m_methods = ModuleFunctions();
 }
 
-void TPythonModuleType::ReadyTypes() {
-  ImportDateTime();
-  errorType_.CreateClasses(name_);
-  connectionType_.AddErrorClasses(errorType_);
-  for (TPythonObjectType* type : std::initializer_list<TPythonObjectType*>{
-           &connectionType_, &cursorType_, &descriptionType_, &binaryType_, &dbTypesType_,
-           &nanType_, &infinityType_, &negInfinityType_, &connectionPoolType_,
-           &connectionPoolingType_})
-    type->Ready();
-}
-
-TPythonModuleType& ModuleType() {
-  Assert(moduleType != nullptr);
-  return *moduleType;
-}
-
-TPythonModule& CurrentModule() {
-  Assert(currentModule != nullptr);
-  return *currentModule;
-}
-
 PyObject* CreatePythonModule(std::unique_ptr<TPythonModuleType> (*createType)()) {
   return Guard(TDbError::ImportError, [&] {
     if (!moduleType) moduleType = createType().release();
-    moduleType->ReadyTypes();
+    if (!moduleTypes) moduleTypes = new TTypes(moduleType->ModuleInfo().GetModuleName());
+    moduleTypes->Ready();
     if (!currentModule) currentModule = moduleType->CreateModule().release();
     return currentModule->CreateModule().Release();
   });
 }
+
+TPythonModuleType& ModuleType() { return Existing(moduleType); }
+TPythonModule& CurrentModule() { return Existing(currentModule); }
+
+const TPythonErrorType& ErrorType() { return Types().Error; }
+TPythonConnectionType& ConnectionType() { return Types().Connection; }
+TPythonCursorType& CursorType() { return Types().Cursor; }
+TPythonDescriptionType& DescriptionType() { return Types().Description; }
+TPythonBinaryType& BinaryType() { return Types().Binary; }
+TPythonDbTypesType& DbTypesType() { return Types().DbTypes; }
+TPythonNaNType& NaNType() { return Types().NaN; }
+TPythonInfinityType& InfinityType() { return Types().Infinity; }
+TPythonNegInfinityType& NegInfinityType() { return Types().NegInfinity; }
+TPythonConnectionPoolType& ConnectionPoolType() { return Types().ConnectionPool; }
+TPythonConnectionPoolingType& ConnectionPoolingType() { return Types().ConnectionPooling; }
 
 }  // namespace vornask

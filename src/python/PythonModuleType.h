@@ -1,25 +1,34 @@
-// Everything of the module that is made once per process: its types, its exceptions and the
-// definition that Python creates the module object from. A provider layer derives from it and
-// answers the factories with its own classes.
+// What is made once per process, before the first module object: the module's texts, the definition
+// that Python creates it from, its types and its exceptions. Each type is reached through the
+// function that its own header declares, from the start of the first import on.
 #pragma once
 
 #include <memory>
 #include <string>
 
-#include "python/PythonBinary.h"
-#include "python/PythonConnection.h"
-#include "python/PythonConnectionPool.h"
-#include "python/PythonConnectionType.h"
-#include "python/PythonCursorType.h"
-#include "python/PythonDbTypes.h"
-#include "python/PythonDescription.h"
-#include "python/PythonError.h"
 #include "python/PythonModule.h"
-#include "python/PythonModuleInfo.h"
-#include "python/PythonSpecialNumbers.h"
 
 namespace vornask {
 
+// The texts that identify the module.
+class TPythonModuleInfo {
+ public:
+  virtual ~TPythonModuleInfo() = default;
+
+  virtual std::string GetModuleName() const = 0;
+  virtual std::string GetProductName() const = 0;
+  virtual std::string GetVersion() const = 0;
+  virtual std::string GetDescription() const = 0;
+  virtual std::string GetShortName() const;    // the product name in lower case without blanks
+  virtual std::string GetProductPath() const;  // of the product's page, below the maker's address
+
+  std::string GetProductTitle() const;
+  std::string GetFullProductTitle() const;  // with the maker's name
+  std::string GetHomepage() const;
+  std::string GetModuleDoc() const;
+};
+
+// A provider layer derives from it and answers the factory with its own class.
 class TPythonModuleType {
  public:
   explicit TPythonModuleType(std::unique_ptr<const TPythonModuleInfo> info);
@@ -27,48 +36,20 @@ class TPythonModuleType {
   TPythonModuleType(const TPythonModuleType&) = delete;
   TPythonModuleType& operator=(const TPythonModuleType&) = delete;
 
-  // Makes the types and exceptions usable; doing it again after a failure goes on where it failed.
-  void ReadyTypes();
-
   const TPythonModuleInfo& ModuleInfo() const { return *info_; }
   PyModuleDef* ModuleDef() { return &moduleDef_; }
 
-  TPythonErrorType& ErrorType() { return errorType_; }
-  TPythonConnectionType& ConnectionType() { return connectionType_; }
-  TPythonCursorType& CursorType() { return cursorType_; }
-  TPythonDescriptionType& DescriptionType() { return descriptionType_; }
-  TPythonBinaryType& BinaryType() { return binaryType_; }
-  TPythonDbTypesType& DbTypesType() { return dbTypesType_; }
-  TPythonNaNType& NaNType() { return nanType_; }
-  TPythonInfinityType& InfinityType() { return infinityType_; }
-  TPythonNegInfinityType& NegInfinityType() { return negInfinityType_; }
-  TPythonConnectionPoolType& ConnectionPoolType() { return connectionPoolType_; }
-  TPythonConnectionPoolingType& ConnectionPoolingType() { return connectionPoolingType_; }
-
-  // What differs between the providers.
   virtual std::unique_ptr<TPythonModule> CreateModule() const = 0;
-  virtual std::unique_ptr<TPythonConnection> CreateConnection() const = 0;
 
  private:
   const std::unique_ptr<const TPythonModuleInfo> info_;
   const std::string name_, doc_;
   PyModuleDef moduleDef_{};
-
-  TPythonErrorType errorType_;
-  TPythonConnectionType connectionType_;
-  TPythonCursorType cursorType_;
-  TPythonDescriptionType descriptionType_;
-  TPythonBinaryType binaryType_;
-  TPythonDbTypesType dbTypesType_;
-  TPythonNaNType nanType_;
-  TPythonInfinityType infinityType_;
-  TPythonNegInfinityType negInfinityType_;
-  TPythonConnectionPoolType connectionPoolType_;
-  TPythonConnectionPoolingType connectionPoolingType_;
 };
 
-// The one of the process, from the start of the first import on.
-TPythonModuleType& ModuleType();
+TPythonModuleType& ModuleType();  // the one of the process
+
+PyMethodDef* ModuleFunctions();  // "connect", "Date" and so on
 
 // The body of the module's entry. Only the first import creates the module type.
 PyObject* CreatePythonModule(std::unique_ptr<TPythonModuleType> (*createType)());

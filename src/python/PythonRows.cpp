@@ -5,7 +5,7 @@
 #include "dataaccess/QXRecordSet.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
-#include "python/PythonModuleType.h"
+#include "python/PythonBinary.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -94,7 +94,7 @@ PyObject* ReadBytes(TRecord record, const TFieldDesc& field) {
 }
 
 PyObject* ReadBlob(TRecord record, const TFieldDesc& field) {
-  return ModuleType().BinaryType().Create(record.GetBytes(field));
+  return BinaryType().Create(record.GetBytes(field));
 }
 
 PyObject* ReadDate(TRecord record, const TFieldDesc& field) {
@@ -155,7 +155,7 @@ PyObject* VariantToPython(const TVariant& value, TDataType type) {
     case TPythonType::ptBytes:
       return NewBytes(value.ToBytes());
     case TPythonType::ptBinary:
-      return ModuleType().BinaryType().Create(value.ToBytes());
+      return BinaryType().Create(value.ToBytes());
     case TPythonType::ptDate:
       return DateOf(value.ToDateTime());
     case TPythonType::ptTime:

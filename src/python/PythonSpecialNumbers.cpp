@@ -3,13 +3,12 @@
 #include "python/PyRef.h"
 #include "python/PythonDocs.h"
 #include "python/PythonModule.h"
-#include "python/PythonModuleType.h"
 
 namespace vornask {
 namespace {
 
 PyObject* CompareNaN(PyObject*, PyObject* other, int operation) {
-  const bool equal = ModuleType().NaNType().IsInstance(other);
+  const bool equal = NaNType().IsInstance(other);
   return PyBool_FromLong((operation == Py_EQ && equal) || (operation == Py_NE && !equal));
 }
 

@@ -27,4 +27,9 @@ class TPythonInfinityType final : public TPythonSpecialNumberType {
   explicit TPythonInfinityType(const std::string& moduleName);
 };
 
+// The module's own.
+TPythonNaNType& NaNType();
+TPythonInfinityType& InfinityType();
+TPythonNegInfinityType& NegInfinityType();
+
 }  // namespace vornask

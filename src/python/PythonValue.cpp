@@ -3,8 +3,11 @@
 #include <array>
 
 #include "python/PyRef.h"
+#include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
-#include "python/PythonModuleType.h"
+#include "python/PythonDbTypes.h"
+#include "python/PythonDescription.h"
+#include "python/PythonSpecialNumbers.h"
 
 namespace vornask {
 namespace {
@@ -17,7 +20,6 @@ struct KindRow {
 // The first row that fits decides: bool is an int, and datetime a date.
 const auto& Kinds() {
   using enum TPythonType;
-  TPythonModuleType& types = ModuleType();
   static const std::array rows{
       KindRow{&PyType_Type, ptType},
       KindRow{&PyBool_Type, ptBool},
@@ -28,15 +30,15 @@ const auto& Kinds() {
       KindRow{&PyList_Type, ptList},
       KindRow{&PyDict_Type, ptDict},
       KindRow{&PyBytes_Type, ptBytes},
-      KindRow{types.BinaryType().Type(), ptBinary},
+      KindRow{BinaryType().Type(), ptBinary},
       KindRow{DateTimeType(), ptDateTime},
       KindRow{DateType(), ptDate},
       KindRow{TimeType(), ptTime},
-      KindRow{types.DbTypesType().Type(), ptDbType},
-      KindRow{types.DescriptionType().Type(), ptDescription},
-      KindRow{types.NaNType().Type(), ptNaN},
-      KindRow{types.InfinityType().Type(), ptInfinity},
-      KindRow{types.NegInfinityType().Type(), ptNegInfinity},
+      KindRow{DbTypesType().Type(), ptDbType},
+      KindRow{DescriptionType().Type(), ptDescription},
+      KindRow{NaNType().Type(), ptNaN},
+      KindRow{InfinityType().Type(), ptInfinity},
+      KindRow{NegInfinityType().Type(), ptNegInfinity},
   };
   return rows;
 }
