@@ -5,7 +5,6 @@
 #include "dataaccess/QXRecordSet.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
-#include "python/PythonBinary.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
