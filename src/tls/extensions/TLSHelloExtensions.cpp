@@ -68,6 +68,10 @@ void TTLSHelloExtensions::Add(std::unique_ptr<TTLSHelloExtension> extension) {
   items_.Add(std::move(extension));
 }
 
+void TTLSHelloExtensions::Append(TTLSHelloExtensions other) {
+  while (other.GetCount() != 0) Add(other.items_.Extract(0));
+}
+
 TTLSHelloExtension* TTLSHelloExtensions::Find(TTLSExtensionType type) const {
   const auto found = std::find_if(items_.begin(), items_.end(), [&](const auto& item) {
     return item->GetExtensionType() == type;

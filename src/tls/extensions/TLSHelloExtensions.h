@@ -15,6 +15,7 @@ class TTLSHelloExtensions {
 
   // seExtensionClassDuplicated for a second one of a class, or of a code that has no class.
   void Add(std::unique_ptr<TTLSHelloExtension> extension);
+  void Append(TTLSHelloExtensions other);
   void Clear() { items_.Clear(); }
 
   TTLSHelloExtension* Find(TTLSExtensionType type) const;  // null when absent

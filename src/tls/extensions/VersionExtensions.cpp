@@ -23,11 +23,11 @@ void TTLSSupportedVersionsExtension::WriteBody(TByteWriter& writer, TExtensionPl
     return;
   }
   writer.WriteVector(1, [&] {
-    if (Versions.Contains(TVlSSLProtocol::spTls13)) {
-      writer.Write(kTls13);
-      writer.Write(kTls13Draft28);
+    for (const auto& version : kVersions) {
+      if (!Versions.Contains(version.Protocol)) continue;
+      writer.Write(version.Code);
+      if (version.Code == kTls13) writer.Write(kTls13Draft28);
     }
-    if (Versions.Contains(TVlSSLProtocol::spTls12)) writer.Write<std::uint16_t>(0x0303);
   });
 }
 

@@ -9,8 +9,8 @@ class TTLSSupportedVersionsExtension
     : public TTLSExtensionOf<TTLSSupportedVersionsExtension,
                              TTLSExtensionType::etSupportedVersions> {
  public:
-  // Offered in a ClientHello, where TLS 1.3 and 1.2 alone are written; a server's answer can only
-  // be TLS 1.3.
+  // A client's from TLS 1.0 on, for servers look at no other list; a server's answer can only be
+  // TLS 1.3.
   TVlSSLProtocols Versions;
 
   void WriteBody(TByteWriter& writer, TExtensionPlace place) const override;

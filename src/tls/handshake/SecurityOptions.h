@@ -90,4 +90,7 @@ struct TVlSecurityOptions {
   }
 };
 
+// Under which conditions these options accept a client's server.
+TVlSessionTrust GetSessionTrust(const TVlSecurityOptions& options);
+
 }  // namespace vornask
