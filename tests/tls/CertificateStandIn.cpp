@@ -1,3 +1,5 @@
+// Certificates as far as a handshake looks at them, and a check that trusts each: the library
+// declares both, but has neither yet. Goes when it does.
 #include <map>
 #include <optional>
 
@@ -6,34 +8,44 @@
 
 namespace vornask {
 namespace {
-struct TParts {
+
+struct TContent {
   TBytes Der;
   std::optional<TVlKey> Key;
 };
-std::map<const TVlCertificate*, TParts>& Parts() {
-  static std::map<const TVlCertificate*, TParts> parts;
-  return parts;
+
+TContent& ContentOf(const TVlCertificate* certificate) {
+  static std::map<const TVlCertificate*, TContent> contents;
+  return contents[certificate];
 }
+
+TCertificatePtr MakeCertificate(TByteView der, const TVlKey& key) {
+  auto certificate = std::make_shared<const TVlCertificate>();
+  ContentOf(certificate.get()) = {{der.begin(), der.end()}, key};
+  return certificate;
+}
+
 }  // namespace
-TCertificatePtr TVlCertificate::Import(TByteView text, std::size_t*) {
-  auto certificate = std::make_shared<const TVlCertificate>();
-  TDerReader tbs(TDerReader(TDerReader(text).Read().Content).Read().Content);
-  tbs.ReadIf(0xA0);
-  for (int i = 0; i < 5; ++i) tbs.Read();
-  Parts()[certificate.get()] = {{text.begin(), text.end()},
-                                TVlKey::ImportPublicKeyInfo(tbs.Read().Encoded)};
-  return certificate;
+
+TCertificatePtr TVlCertificate::Import(TByteView der, std::size_t*) {
+  TDerReader fields(TDerReader(TDerReader(der).Read().Content).Read().Content);
+  fields.ReadIf(0xA0);  // version
+  // serialNumber, signature, issuer, validity, subject
+  for (int i = 0; i < 5; ++i) fields.Read();
+  return MakeCertificate(der, TVlKey::ImportPublicKeyInfo(fields.Read().Encoded));
 }
+
 TCertificatePtr TVlCertificate::WithPrivateKey(const TVlKey& key) const {
-  auto certificate = std::make_shared<const TVlCertificate>();
-  Parts()[certificate.get()] = {Parts().at(this).Der, key};
-  return certificate;
+  return MakeCertificate(GetRawData(), key);
 }
-TByteView TVlCertificate::GetRawData() const { return Parts().at(this).Der; }
-const TVlKey& TVlCertificate::GetKey() const { return Parts().at(this).Key.value(); }
+
+TByteView TVlCertificate::GetRawData() const { return ContentOf(this).Der; }
+const TVlKey& TVlCertificate::GetKey() const { return ContentOf(this).Key.value(); }
+
 TVlTLSCertificateChain TVlTLSCertificateChain::CheckChain(std::span<const TCertificatePtr>,
                                                           const TTrustAnchors&,
                                                           const TChainCheck&) {
   return {};
 }
+
 }  // namespace vornask

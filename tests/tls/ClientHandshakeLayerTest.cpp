@@ -204,13 +204,17 @@ TEST(ClientHandshakeLayer, GoesOnWhenTheServerForgotTheSession) {
 TEST(ClientHandshakeLayer, AnswersARetryRequest) {
   TOpenSSLServer server(TTestCertificate::RSA());
   SSL_CTX_set1_groups_list(server.GetContext(), "P-521");
-  const TVlSecurityOptions options = TrustingOptions({spTls12, spTls13});
-  TClient client(options, server);
-  client.Connect();
-  EXPECT_EQ(
-      client.Layer.Options.ServerHelloExtensions.Find<TTLSKeyShareExtension>()->Entries[0].Group,
-      TVlKExNamedGroupType::kex_secp521r1);
-  ExpectDataBothWays(client, server);
+  TVlSecurityOptions options = TrustingOptions({spTls12, spTls13});
+  for (const bool resumes : {false, true}) {
+    TClient client(options, server);
+    client.Connect();
+    const auto* share = client.Layer.Options.ServerHelloExtensions.Find<TTLSKeyShareExtension>();
+    EXPECT_EQ(share->Entries.at(0).Group, TVlKExNamedGroupType::kex_secp521r1);
+    EXPECT_EQ(client.Layer.Resumed, resumes);
+    ExpectDataBothWays(client, server);
+    options.SessionInfo = client.Layer.SessionInfo;
+    options.SessionInfo->Resumable = true;
+  }
 }
 
 TEST(ClientHandshakeLayer, AgreesInEveryGroupOfTls13) {
@@ -292,6 +296,24 @@ TEST(ClientHandshakeLayer, NegotiatesAnew) {
   ASSERT_FALSE(client.Layer.IsHandshaking());
   EXPECT_EQ(SSL_num_renegotiations(server.GetConnection()), 1);
   ExpectDataBothWays(client, server);
+}
+
+TEST(ClientHandshakeLayer, PassesOverTheStatusOfACertificate) {
+  TOpenSSLServer server(TTestCertificate::RSA());
+  const auto addStatus = +[](SSL* connection, void*) {
+    void* const status = OPENSSL_zalloc(10);
+    SSL_set_tlsext_status_ocsp_resp(connection, status, 10);
+    return SSL_TLSEXT_ERR_OK;
+  };
+  SSL_CTX_set_tlsext_status_cb(server.GetContext(), addStatus);
+  for (const int version : {TLS1_2_VERSION, TLS1_3_VERSION}) {
+    server.SetVersion(version);
+    TVlSecurityOptions options = TrustingOptions({spTls12, spTls13});
+    options.ClientHelloExtensions.FindOrAdd<TTLSCertificateStatusRequestExtension>();
+    TClient client(options, server);
+    client.Connect();
+    ExpectDataBothWays(client, server);
+  }
 }
 
 TEST(ClientHandshakeLayer, KeepsToTheLengthOfRecords) {
