@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <openssl/x509v3.h>
 
+#include <thread>
+
 #include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
 #include "pki/asn1/ASN1Pattern.h"
@@ -141,6 +143,30 @@ TEST(ASN1Compiler, SkipsOptionalFieldsOfAnyTypeAndChoices) {
     EXPECT_EQ(compiler.GetValueByName("ExtnID").GetAsOID(), "2.5.29.20");
     EXPECT_EQ(compiler.Build(), der);
   }
+}
+
+TEST(ASN1Compiler, FindsThePartsOfALongStringInItsStream) {
+  TMemoryStream stream(Hex("24 80 0402 0102 24 80 0401 03 0000 0000"));
+  TVlASN1Compiler compiler;
+  ASSERT_TRUE(compiler.ParseStream(asn1_EC_POINT_DESC, stream));
+  std::vector<std::pair<std::int64_t, std::int64_t>> parts;
+  compiler.GetRoot().ForEachPart(
+      [&](const TVlStreamInfo& part) { parts.emplace_back(part.Position, part.Count); });
+  EXPECT_EQ(parts, (std::vector<std::pair<std::int64_t, std::int64_t>>{{4, 2}, {10, 1}}));
+}
+
+TEST(ASN1Compiler, LetsThreadsReadOneTree) {
+  const TBytes der = MakeEmptyRevocationList();
+  TVlASN1Compiler shared;
+  ASSERT_TRUE(shared.ParseData(asn1_CERTIFICATE_LIST_DESC, der));
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([&] {
+      TVlASN1Compiler own;
+      EXPECT_TRUE(own.ParseData(asn1_PARTIAL_CERTIFICATE_LIST_DESC, der));
+      EXPECT_EQ(std::as_const(shared).GetValueByName("ExtnID").GetAsOID(), "2.5.29.20");
+    });
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST(ASN1Compiler, WritesWhatWasFilled) {
