@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <charconv>
 
+#include "dataaccess/Messages.h"
 #include "dataaccess/SQLInfo.h"
-#include "dataaccess/daconsts.h"
+#include "dataaccess/SelectParser.h"
 #include "dataaccess/parser/SQLClauses.h"
 #include "dataaccess/parser/SQLParser.h"
 #include "foundation/Exceptions.h"
@@ -46,7 +47,7 @@ void TGeneratedSQL::GiveTo(TQXCommand& command) const {
 }
 
 TDASQLGenerator::TDASQLGenerator(TQXRecordSet& recordSet) : recordSet_(recordSet) {
-  Dialect().ParseTablesInfo(recordSet_.GetCommand().GetSQL(), tables_);
+  ParseTablesInfo(Dialect(), recordSet_.GetCommand().GetSQL(), tables_);
 }
 
 // ---- Names, parameters and conditions
@@ -200,7 +201,7 @@ int TDASQLGenerator::ParamIndexFromName(std::string_view name) {
 }
 
 TGeneratedSQL TDASQLGenerator::GenerateKeysSQL(std::span<const TRecord> rows) {
-  if (rows.empty()) throw ESmartFetchError(daconsts::snodatatofetch);
+  if (rows.empty()) throw ESmartFetchError(daconsts::sNoDataToFetch);
   TGeneratedSQL statement = OwnStatement();
   std::string conditions;
   for (std::size_t i = 0; i < rows.size(); ++i)

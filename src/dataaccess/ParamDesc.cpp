@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "dataaccess/daconsts.h"
+#include "dataaccess/Messages.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 

@@ -5,10 +5,10 @@
 #include <optional>
 #include <utility>
 
+#include "dataaccess/Messages.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/QXTransaction.h"
 #include "dataaccess/SQLInfo.h"
-#include "dataaccess/daconsts.h"
 #include "dataaccess/parser/SQLParser.h"
 #include "foundation/Exceptions.h"
 

@@ -4,8 +4,8 @@
 #include <exception>
 #include <tuple>
 
+#include "dataaccess/Messages.h"
 #include "dataaccess/QXTransaction.h"
-#include "dataaccess/daconsts.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "dataaccess/daconsts.h"
+#include "dataaccess/Messages.h"
 #include "dataaccess/parser/QXParser.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "dataaccess/Messages.h"
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
-#include "dataaccess/daconsts.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 #include "memdata/FieldDesc.h"
@@ -44,9 +44,9 @@ void TQXLoader::Prepare() {
 
 void TQXLoader::PutColumnData(std::int32_t column, std::int32_t row, const TVariant& value) {
   if (column < 0 || column >= static_cast<std::int32_t>(Columns.size()))
-    throw Exception(daconsts::sinvalidcolumnnumber);
-  if (row <= loadedRows_ || row - currentRow_ > 1) throw Exception(daconsts::sinvalidrownumber);
-  if (!command_) throw Exception(daconsts::sloadernotprepared);
+    throw Exception(daconsts::sInvalidColumnNumber);
+  if (row <= loadedRows_ || row - currentRow_ > 1) throw Exception(daconsts::sInvalidRowNumber);
+  if (!command_) throw Exception(daconsts::sLoaderNotPrepared);
   if (row > currentRow_) FlushRows();
   currentRow_ = row;
   command_->GetParams()[column].SetValue(value);
@@ -68,7 +68,7 @@ void TQXLoader::Finish() {
 std::int32_t TQXLoader::ColumnByName(std::string_view name) const {
   const auto column = std::ranges::find_if(
       Columns, [&](const TQXLoaderColumn& known) { return SameTextAscii(known.Name, name); });
-  if (column == Columns.end()) throw Exception(daconsts::sinvalidcolumnname);
+  if (column == Columns.end()) throw Exception(daconsts::sInvalidColumnName);
   return static_cast<std::int32_t>(column - Columns.begin());
 }
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "dataaccess/daconsts.h"
+#include "dataaccess/Messages.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <limits>
 
+#include "dataaccess/Messages.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
-#include "dataaccess/daconsts.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -185,7 +185,7 @@ bool TQXRecordSet::Fetch(bool fetchBack) {
 }
 
 bool TQXRecordSet::IsFetchCanceled() {
-  if (cancelOpening_) throw Exception(daconsts::sopeningcanceled);
+  if (cancelOpening_) throw Exception(daconsts::sOpeningCanceled);
   if (!FetchCancelHook || !FetchCancelHook()) return false;
   if (command_->GetCursorState() >= TCursorState::csFetching)
     command_->SetCursorState(TCursorState::csFetched);
@@ -204,7 +204,7 @@ bool TQXRecordSet::FetchBlock(bool fetchBack) {
 }
 
 void TQXRecordSet::CheckIndexFieldNames() const {
-  if (uniDirectional_) throw Exception(daconsts::sindexfieldnamesunidirectional);
+  if (uniDirectional_) throw Exception(daconsts::sIndexFieldNamesUniDirectional);
 }
 
 void TQXRecordSet::InitSortColumn(TSortColumn& column) const {
@@ -233,7 +233,7 @@ const TQXTableInfo* TQXRecordSet::GetUpdatingTableInfo() {
   if (tablesInfo_.GetCount() == 0) return &tablesInfo_.Add(name);
   int index = tablesInfo_.IndexOfName(name);
   if (index < 0) index = tablesInfo_.IndexOfAlias(name);
-  if (index < 0) throw Exception(Format(daconsts::swrongupdatingtable, name));
+  if (index < 0) throw Exception(Format(daconsts::sWrongUpdatingTable, name));
   return &tablesInfo_.GetItem(index);
 }
 

@@ -2,10 +2,10 @@
 // decryption of encrypted ones.
 #include <algorithm>
 
+#include "dataaccess/Messages.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/QXRecordSet.h"
 #include "dataaccess/SQLInfo.h"
-#include "dataaccess/daconsts.h"
 #include "foundation/Format.h"
 #include "foundation/Hex.h"
 #include "foundation/Text.h"
@@ -184,7 +184,7 @@ void TQXRecordSet::FindEncryptedFields() {
     TQXFieldDesc& field = Field(i);
     if (!IsEncryptedFieldName(field.Name) && !IsEncryptedFieldName(field.ActualName)) continue;
     if (field.FieldDescKind == TFieldDescKind::fdkCalculated || !IsEncryptable(field.DataType))
-      throw Exception(Format(daconsts::scannotencrypttype, GetDataTypeName(field)));
+      throw Exception(Format(daconsts::sCannotEncryptType, GetDataTypeName(field)));
     encryptedFields_.push_back(&field);
   }
 }

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <utility>
 
-#include "dataaccess/daconsts.h"
+#include "dataaccess/Messages.h"
 #include "dataaccess/parser/SQLClauses.h"
 #include "foundation/Exceptions.h"
 
@@ -37,7 +37,7 @@ void TQXSmartFetch::InitFields() {
 
 void TQXSmartFetch::ReadKeys() {
   if (OrdersByNumber(statement_->GetCommand().GetSQL()))
-    throw ESmartFetchError(daconsts::sorderbynumber);
+    throw ESmartFetchError(daconsts::sOrderByNumber);
   TQXRecordSet::TFieldList prefetched;
   for (const std::string& name : PrefetchedFields)
     prefetched.push_back(&static_cast<TQXFieldDesc&>(statement_->FieldByName(name)));
@@ -67,7 +67,7 @@ TQXSmartFetch::TColumns TQXSmartFetch::OpenReader(const TGeneratedSQL& statement
   for (const auto& source : reader_->GetFields()) {
     const TFieldDesc* target = FindField(source->Name);
     if (!target || target->DataType != source->DataType)
-      throw ESmartFetchError(daconsts::sfieldsdonotcorrespond);
+      throw ESmartFetchError(daconsts::sFieldsDoNotCorrespond);
     columns.push_back({source.get(), target});
   }
   return columns;

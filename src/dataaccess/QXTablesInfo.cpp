@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dataaccess/daconsts.h"
+#include "dataaccess/Messages.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"

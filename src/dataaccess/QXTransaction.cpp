@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "dataaccess/daconsts.h"
+#include "dataaccess/Messages.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {

@@ -1,13 +1,11 @@
-// What depends on the dialect of SQL: how names are quoted, folded and split, which tables a SELECT
-// reads and which columns it returns. A dialect overrides the answers.
+// What depends on the dialect of SQL: how names are quoted, folded and split. A dialect overrides
+// the answers.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
-
-#include "dataaccess/QXTablesInfo.h"
 
 namespace vornask {
 
@@ -38,11 +36,6 @@ class TSQLInfo {
                             bool unQuoteNames = false) const;
   // The object's name, its schema, its catalog: as many as there are, with their quotes.
   std::vector<std::string_view> SplitObjectName(std::string_view name) const;
-
-  // Add what the outermost SELECT of the text reads and returns. Of a text that is no SELECT, they
-  // find nothing or less.
-  void ParseTablesInfo(std::string_view sql, TQXTablesInfo& tables) const;
-  void ParseColumnsInfo(std::string_view sql, TQXColumnsInfo& columns) const;
 
  private:
   std::vector<std::string_view> SplitName(std::string_view name) const;

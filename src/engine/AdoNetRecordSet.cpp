@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "dataaccess/SQLInfo.h"
+#include "dataaccess/SelectParser.h"
 #include "engine/AdoNetColumnTypes.h"
 #include "engine/AdoNetDataTypeMap.h"
 #include "engine/Messages.h"
@@ -146,7 +147,7 @@ void TAdoNetRecordSet::DescribeColumns() {
   if (!CommandIsCursor() || !Command().GetDataReader())
     throw EAdoNetError(0, adonetconsts::sReturnsNoRows);
   GetTablesInfo().Clear();
-  Command().GetSQLInfo().ParseTablesInfo(Command().GetSQL(), GetTablesInfo());
+  ParseTablesInfo(Command().GetSQLInfo(), Command().GetSQL(), GetTablesInfo());
   TSchema schema(Command().GetDataReader()->GetSchemaTable());
   while (schema.Table->Read()) {
     auto field = std::make_unique<TQXFieldDesc>();

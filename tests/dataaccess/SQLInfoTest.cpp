@@ -3,6 +3,7 @@
 #include <random>
 
 #include "dataaccess/SQLInfo.h"
+#include "dataaccess/SelectParser.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {
@@ -74,7 +75,7 @@ TEST(SQLInfo, SplitsAnObjectNameFromItsEnd) {
 
 std::string TablesOf(std::string_view sql) {
   TQXTablesInfo tables;
-  TSQLInfo().ParseTablesInfo(sql, tables);
+  ParseTablesInfo(TSQLInfo(), sql, tables);
   std::string text;
   for (const TQXTableInfo& table : tables) text += table.TableName + ":" + table.TableAlias + " ";
   return text;
@@ -112,7 +113,7 @@ TEST(SQLInfo, FindsTheColumnsOfASelect) {
   };
   for (const auto& test : cases) {
     TQXColumnsInfo columns;
-    TSQLInfo().ParseColumnsInfo(test.Text, columns);
+    ParseColumnsInfo(TSQLInfo(), test.Text, columns);
     std::string text;
     for (const TQXColumnInfo& column : columns)
       text += column.Table + "|" + column.Name + "|" + column.Expr + "|" + column.Alias + "  ";
@@ -128,7 +129,7 @@ TEST(SQLInfo, ReadsAnyTextToItsEnd) {
     std::string text = "SELECT a FROM ";
     for (auto length = random() % 30; length > 0; --length) text += kWords[random() % 15];
     TQXColumnsInfo columns;
-    TSQLInfo().ParseColumnsInfo(text, columns);
+    ParseColumnsInfo(TSQLInfo(), text, columns);
     EXPECT_EQ(columns.size(), 1U);
     TablesOf(text);
   }

@@ -1,5 +1,4 @@
-// The tables and the columns of a SELECT, as far as they can be told from its text.
-#include <algorithm>
+#include "dataaccess/SelectParser.h"
 
 #include "dataaccess/SQLInfo.h"
 #include "dataaccess/parser/SQLParser.h"
@@ -152,13 +151,13 @@ std::string Join(const std::vector<TPiece>& pieces, std::size_t count) {
 
 }  // namespace
 
-void TSQLInfo::ParseTablesInfo(std::string_view sql, TQXTablesInfo& tables) const {
+void ParseTablesInfo(const TSQLInfo& dialect, std::string_view sql, TQXTablesInfo& tables) {
   TSQLParser parser(sql);
   if (ToSelect(parser) && parser.SkipTo(lxFROM, true) == lxFROM)
-    TTableReader(*this, parser, tables).Read();
+    TTableReader(dialect, parser, tables).Read();
 }
 
-void TSQLInfo::ParseColumnsInfo(std::string_view sql, TQXColumnsInfo& columns) const {
+void ParseColumnsInfo(const TSQLInfo& dialect, std::string_view sql, TQXColumnsInfo& columns) {
   TSQLParser parser(sql);
   parser.KeepQuotes = true;
   if (!ToSelect(parser)) return;
@@ -169,14 +168,14 @@ void TSQLInfo::ParseColumnsInfo(std::string_view sql, TQXColumnsInfo& columns) c
     if (pieces.empty()) continue;
     TQXColumnInfo column;
     if (EndsWithAlias(pieces)) {
-      column.Alias = NormalizeName(pieces.back().Text, false, true);
+      column.Alias = dialect.NormalizeName(pieces.back().Text, false, true);
       pieces.pop_back();
       if (pieces.size() > 1 && pieces.back().Code == lxAS) pieces.pop_back();
     }
     if (IsColumnName(pieces)) {
-      column.Name = NormalizeName(pieces.back().Text, false, true);
+      column.Name = dialect.NormalizeName(pieces.back().Text, false, true);
       if (pieces.size() > 1)
-        column.Table = NormalizeName(Join(pieces, pieces.size() - 2), false, true);
+        column.Table = dialect.NormalizeName(Join(pieces, pieces.size() - 2), false, true);
     } else {
       column.Expr = Join(pieces, pieces.size());
     }

@@ -31,30 +31,30 @@ inline constexpr std::string_view soperationnotsupported =
 inline constexpr std::string_view smaxconnectionsreached = "Maximum connections reached in pool";
 
 // Record sets
-inline constexpr std::string_view sindexfieldnamesunidirectional =
+inline constexpr std::string_view sIndexFieldNamesUniDirectional =
     "IndexFieldNames must be empty when UniDirectional is True";
-inline constexpr std::string_view sopeningcanceled =
+inline constexpr std::string_view sOpeningCanceled =
     "Query opening was canceled during data fetching";
-inline constexpr std::string_view swrongupdatingtable =
+inline constexpr std::string_view sWrongUpdatingTable =
     "Wrong UpdatingTable value - table %s is unknown";
-inline constexpr std::string_view scannotencrypttype = "Data type can't be encrypted: %s";
+inline constexpr std::string_view sCannotEncryptType = "Data type can't be encrypted: %s";
 
 // Generated statements
 inline constexpr std::string_view sbadtableinfoname = "TableInfo name must be provided";
 inline constexpr std::string_view snokeyfields = "Key fields not found";
-inline constexpr std::string_view sfieldsdonotcorrespond =
+inline constexpr std::string_view sFieldsDoNotCorrespond =
     "Fields of received result set do not correspond to fields of source dataset";
 inline constexpr std::string_view sonlyselectallowed = "Only SELECT statement is allowed";
-inline constexpr std::string_view snodatatofetch = "There is no data to fetch";
-inline constexpr std::string_view sorderbynumber = "ORDER BY must name its columns";
+inline constexpr std::string_view sNoDataToFetch = "There is no data to fetch";
+inline constexpr std::string_view sOrderByNumber = "ORDER BY must name its columns";
 inline constexpr std::string_view semptysqlstatement = "No SQL statement provided";
 
 // Loaders
 inline constexpr std::string_view stablenamenotdefined = "TableName must be defined";
-inline constexpr std::string_view sinvalidcolumnnumber = "Invalid column number";
-inline constexpr std::string_view sinvalidcolumnname = "Invalid column name";
-inline constexpr std::string_view sinvalidrownumber = "Invalid row number";
-inline constexpr std::string_view sloadernotprepared =
+inline constexpr std::string_view sInvalidColumnNumber = "Invalid column number";
+inline constexpr std::string_view sInvalidColumnName = "Invalid column name";
+inline constexpr std::string_view sInvalidRowNumber = "Invalid row number";
+inline constexpr std::string_view sLoaderNotPrepared =
     "The PutColumnData method must be called from the OnPutData event only";
 
 // Metadata
