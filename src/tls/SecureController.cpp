@@ -243,7 +243,7 @@ void TSecureController::ProcessAlert(TByteView text) {
   const bool isFatal = text[0] == WireCode(TVlAlertLevel::alFatal);
   const auto alert = static_cast<TVlAlertDescription>(text[1]);
   if (alert == adCloseNotify) {
-    SayFarewell();
+    SendAlertRecord(adCloseNotify);
     return End(!options_.DisableCloseSocketOnShutdownAlert);
   }
   // RFC 8446, 6: the level says nothing there. And who won't renegotiate leaves our hello without
@@ -301,11 +301,7 @@ void TSecureController::Shutdown() {
   ThrowError();
   if (isClosed_) return;
   if (layer_->IsHandshaking()) throw EVlError(TVlErrorCode::seInvalidOperation);
-  SayFarewell();
-}
-
-void TSecureController::SayFarewell() noexcept {
-  if (!isFarewellSent_.exchange(true)) SendAlertRecord(adCloseNotify);
+  SendAlertRecord(adCloseNotify);
 }
 
 // Without the lock within a second the alert is left out: a writer is stuck, because the peer
@@ -313,7 +309,8 @@ void TSecureController::SayFarewell() noexcept {
 void TSecureController::SendAlertRecord(TVlAlertDescription alert) noexcept {
   try {
     const std::unique_lock lock(recordLayer_.GetWriteLock(), 1s);
-    if (!lock) return;
+    // Two threads may say farewell at once. The second waits until it is said: it may then close.
+    if (!lock || (alert == adCloseNotify && std::exchange(isFarewellSent_, true))) return;
     recordLayer_.Queue(TVlContentType::ctAlert,
                        std::array{WireCode(GetAlertLevel(alert)), WireCode(alert)});
     recordLayer_.Flush();

@@ -90,7 +90,6 @@ class TSecureController {
   bool TrySendData(TByteView data);
   bool NeedsEmptyRecord() const;
   void SendAlertRecord(TVlAlertDescription alert) noexcept;
-  void SayFarewell() noexcept;
   void End(bool closesTransport) noexcept;
 
   TVlSecurityOptions options_;
@@ -104,8 +103,9 @@ class TSecureController {
   bool isPeerGone_ = false;  // it sent an alert that ends the session
   bool areKeysRequested_ = false;
 
-  std::atomic<bool> isClosed_ = false, isFarewellSent_ = false, isRenegotiationWanted_ = false;
-  mutable std::mutex lock_;  // guards what follows
+  std::atomic<bool> isClosed_ = false, isRenegotiationWanted_ = false;
+  bool isFarewellSent_ = false;  // under the write lock
+  mutable std::mutex lock_;      // guards what follows
   std::condition_variable changed_;
   bool isReading_ = false;
   std::uint64_t steps_ = 0;  // how often somebody read

@@ -15,6 +15,7 @@
 
 #include "foundation/Bytes.h"
 #include "tls/record/RecordProtection.h"
+#include "tls/record/WriteLock.h"
 
 namespace vornask {
 
@@ -33,7 +34,7 @@ class TRecordLayer {
   void SetProtocol(TVlSSLProtocol protocol);
 
   // Writing.
-  std::recursive_timed_mutex& GetWriteLock() { return writeLock_; }
+  TWriteLock& GetWriteLock() { return writeLock_; }
   void SetLocalKeys(const TRecordKeys& keys);
   // As many records as it takes, and an empty one for no data. They leave with the next Flush, or
   // earlier when they are many. A ChangeCipherSpec is never protected in TLS 1.3.
@@ -56,7 +57,7 @@ class TRecordLayer {
   bool IsPlain(TByteView record) const;
 
   TSend send_;
-  std::recursive_timed_mutex writeLock_;
+  TWriteLock writeLock_;
   // Without keys all records are plain, and in TLS 1.3 some are even with them.
   std::unique_ptr<TRecordProtection> plain_ = TRecordProtection::Create({});
   const std::unique_ptr<TRecordProtection> plainRemote_ = TRecordProtection::Create({});

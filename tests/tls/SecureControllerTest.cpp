@@ -1,0 +1,311 @@
+#include <gtest/gtest.h>
+
+#include <numeric>
+#include <thread>
+
+#include "TestSocket.h"
+#include "net/QXVio.h"
+#include "tls/HandshakeProtocols.h"
+#include "tls/SecureController.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+using enum TVlContentType;
+using enum TVlAlertDescription;
+
+const TDeadline kSoon = TDeadline::After(10s);
+
+TRecordKeys MakeKeys(TVlSSLProtocol protocol, TVlSSLCipherAlgorithm cipher) {
+  const TCipherSuiteParams& suite = TCipherSuites::Get(cipher);
+  return {.Protocol = protocol,
+          .CipherAlgorithm = cipher,
+          .MacKey = TSecretBytes(suite.MacSize, 1),
+          .Key = TSecretBytes(suite.KeySize, 2),
+          .IV = TSecretBytes(suite.IVSize, 3)};
+}
+TRecordKeys Tls13Keys() {
+  return MakeKeys(TVlSSLProtocol::spTls13, TVlSSLCipherAlgorithm::caAES_128_GCM_SHA256);
+}
+
+// A handshake that is over before it begins: both ends know the keys.
+class TFixedLayer final : public THandshakeLayer {
+ public:
+  TFixedLayer(TRecordLayer& recordLayer, TVlSecurityOptions& options, const TRecordKeys& keys)
+      : THandshakeLayer(recordLayer, options, CreateHandshakeProtocol) {
+    SessionInfo.CipherAlgorithm = keys.CipherAlgorithm;
+    recordLayer.SetLocalKeys(keys);
+    recordLayer.SetRemoteKeys(keys);
+    SetHandshaking(false);
+    Expect({TVlHandshakeType::htKeyUpdate});
+  }
+  void StartHandshake() override {}
+  void Renegotiate() override {}
+
+ private:
+  void ProcessHandshakeMessage(THandshakeMessage&) override {}
+  void AfterHandshakeMessage(TVlHandshakeType) override {}
+};
+
+std::unique_ptr<TSecureController> MakeController(std::shared_ptr<TTestSocket> socket,
+                                                  const TRecordKeys& keys = Tls13Keys()) {
+  TVlSecurityOptions options;
+  options.Protocols = {keys.Protocol};
+  options.CipherSuites = {keys.CipherAlgorithm};
+  return std::make_unique<TSecureController>(
+      options, TTestSocket::MakeTransport(std::move(socket)),
+      [&](TRecordLayer& recordLayer, TVlSecurityOptions& ownOptions) {
+        return std::make_unique<TFixedLayer>(recordLayer, ownOptions, keys);
+      });
+}
+
+// The other end, which may send what no honest one would.
+class TPeer {
+ public:
+  explicit TPeer(std::shared_ptr<TTestSocket> socket) : socket_(std::move(socket)) {
+    Records.SetLocalKeys(Tls13Keys());
+    Records.SetRemoteKeys(Tls13Keys());
+  }
+  void Send(TVlContentType type, TByteView text) {
+    Records.Queue(type, text);
+    Records.Flush();
+  }
+  // The description of the next alert; nothing at the end of the connection.
+  std::optional<TVlAlertDescription> ReceiveAlert() {
+    for (;;) {
+      while (const auto record = Records.ReadRecord()) {
+        if (record->Type == ctAlert) return static_cast<TVlAlertDescription>(record->Text[1]);
+      }
+      const std::size_t count = socket_->Receive(Records.GetSpace());
+      if (count == 0) return {};
+      Records.AddReceived(count);
+    }
+  }
+
+ private:
+  std::shared_ptr<TTestSocket> socket_;
+
+ public:
+  TRecordLayer Records{[this](TByteView bytes) { socket_->Send(bytes); }};
+};
+
+TVlErrorCode ReadError(TSecureController& controller) {
+  try {
+    TBytes target(100);
+    while (controller.Read(target, kSoon) != 0) {
+    }
+  } catch (const EVlError& error) {
+    return error.ErrorCode;
+  }
+  return TVlErrorCode::seSuccess;
+}
+
+class SecureController : public testing::Test {
+ protected:
+  std::pair<std::shared_ptr<TTestSocket>, std::shared_ptr<TTestSocket>> sockets_ =
+      TTestSocket::MakePair();
+  std::unique_ptr<TSecureController> controller_ = MakeController(sockets_.first);
+  TPeer peer_{sockets_.second};
+};
+
+TEST_F(SecureController, AnswersEachFaultWithItsAlert) {
+  struct {
+    const char* Name;
+    TVlContentType Type;
+    TBytes Text;
+    TVlAlertDescription Alert;
+  } const cases[] = {
+      {"empty handshake record", ctHandshake, {}, adDecodeError},
+      {"unexpected message", ctHandshake, {2, 0, 0, 0}, adUnexpectedMessage},
+      {"unknown message", ctHandshake, {77, 0, 0, 0}, adUnexpectedMessage},
+      {"endless message", ctHandshake, {24, 0xFF, 0xFF, 0xFF}, adDecodeError},
+      {"key update without a wish", ctHandshake, {24, 0, 0, 0}, adDecodeError},
+      {"key update with two", ctHandshake, {24, 0, 0, 2, 0, 0}, adDecodeError},
+      {"key update with an unknown wish", ctHandshake, {24, 0, 0, 1, 2}, adIllegalParameter},
+      {"message behind a change of keys", ctHandshake, {24, 0, 0, 1, 0, 4}, adUnexpectedMessage},
+      {"short alert", ctAlert, {2}, adDecodeError},
+      {"two alerts in one record", ctAlert, {1, 90, 1, 90}, adDecodeError},
+      {"unknown type of record", ctHeartBeat, {1}, adUnexpectedMessage},
+      {"late ChangeCipherSpec", ctChangeCipherSpec, {1}, adUnexpectedMessage},
+  };
+  for (const auto& [name, type, text, alert] : cases) {
+    const auto [own, others] = TTestSocket::MakePair();
+    const auto controller = MakeController(own);
+    TPeer peer(others);
+    peer.Send(type, text);
+    EXPECT_NE(ReadError(*controller), TVlErrorCode::seSuccess) << name;
+    EXPECT_EQ(peer.ReceiveAlert(), alert) << name;
+    EXPECT_FALSE(peer.ReceiveAlert()) << name;
+    EXPECT_FALSE(controller->GetConnected()) << name;
+  }
+}
+
+TEST_F(SecureController, EndsFloodsOfRecordsWithoutData) {
+  struct {
+    const char* Name;
+    TVlContentType Type;
+    TBytes Text;
+  } const cases[] = {{"empty records", ctApplicationData, {}}, {"warnings", ctAlert, {1, 90}}};
+  for (const auto& [name, type, text] : cases) {
+    const auto [own, others] = TTestSocket::MakePair();
+    const auto controller = MakeController(own);
+    TPeer peer(others);
+    peer.Send(type, text);
+    peer.Send(ctApplicationData, TBytes{1});
+    for (int i = 0; i < 40; ++i) peer.Send(type, text);
+    EXPECT_EQ(ReadError(*controller), TVlErrorCode::seUnexpectedPacketType) << name;
+    EXPECT_EQ(peer.ReceiveAlert(), adUnexpectedMessage) << name;
+  }
+}
+
+TEST_F(SecureController, NeverAnswersAnAlert) {
+  peer_.Send(ctAlert, TBytes{2, 40});
+  try {
+    TBytes target(1);
+    controller_->Read(target, kSoon);
+    FAIL();
+  } catch (const EVlError& error) {
+    EXPECT_STREQ(error.what(), "The other side has sent a failure alert: [40]");
+  }
+  EXPECT_FALSE(peer_.ReceiveAlert());
+}
+
+TEST_F(SecureController, TellsAFarewellFromACutConnection) {
+  TBytes target(10);
+  peer_.Send(ctApplicationData, TBytes{1, 2, 3});
+  peer_.Send(ctAlert, TBytes{1, 0});
+  EXPECT_EQ(controller_->Read(target, kSoon), 3u);
+  EXPECT_EQ(controller_->Read(target, kSoon), 0u);
+  EXPECT_EQ(peer_.ReceiveAlert(), adCloseNotify);
+
+  const auto [own, others] = TTestSocket::MakePair();
+  const auto controller = MakeController(own);
+  TPeer(others).Send(ctApplicationData, TBytes{1, 2, 3});
+  others->Shutdown();
+  EXPECT_EQ(controller->Read(target, kSoon), 3u);
+  EXPECT_EQ(ReadError(*controller), TVlErrorCode::seConnectionClosed);
+  EXPECT_EQ(controller->Read(target, kSoon), 0u);
+  EXPECT_THROW(controller->Write(target, kSoon), EVlError);
+}
+
+TEST_F(SecureController, KeepsAnErrorForTheNextCall) {
+  peer_.Send(ctApplicationData, TBytes{1});
+  peer_.Send(ctAlert, TBytes{2, 40});
+  while (controller_->ProcessReceived()) {
+  }
+  TBytes target(1);
+  EXPECT_EQ(controller_->Read(target, kSoon), 1u);
+  EXPECT_EQ(ReadError(*controller_), TVlErrorCode::seFailureAlert);
+  EXPECT_EQ(ReadError(*controller_), TVlErrorCode::seSuccess);
+}
+
+TEST_F(SecureController, WaitsNoLongerThanItMay) {
+  TBytes target(1);
+  EXPECT_FALSE(controller_->WaitForData(TDeadline::After(0ms)));
+  EXPECT_THROW(controller_->Read(target, TDeadline::After(5ms)), SocketException);
+  peer_.Send(ctApplicationData, TBytes{7});
+  EXPECT_TRUE(controller_->WaitForData(kSoon));
+  EXPECT_EQ(controller_->GetAvailable(), 1u);
+  EXPECT_EQ(controller_->Read(target, kSoon), 1u);
+}
+
+TEST_F(SecureController, AnswersAKeyUpdateAndGoesOn) {
+  THandshakeState state;
+  state.SessionInfo.CipherAlgorithm = Tls13Keys().CipherAlgorithm;
+  const auto service = CreateHandshakeProtocol(TVlSSLProtocol::spTls13, state);
+  peer_.Send(ctHandshake, TBytes{24, 0, 0, 1, 1});
+  service->UpdateTrafficSecret(true);
+  peer_.Records.SetLocalKeys(service->CreateCipherStates(true));
+  peer_.Send(ctApplicationData, TBytes{5});
+  TBytes target(1);
+  EXPECT_EQ(controller_->Read(target, kSoon), 1u);
+
+  const std::size_t count = sockets_.second->Receive(peer_.Records.GetSpace());
+  peer_.Records.AddReceived(count);
+  const auto answer = peer_.Records.ReadRecord();
+  ASSERT_TRUE(answer);
+  EXPECT_EQ(TBytes(answer->Text.begin(), answer->Text.end()), (TBytes{24, 0, 0, 1, 0}));
+}
+
+// RFC 5246, F.3 and the attack on TLS 1.0 that came later: an empty record comes first.
+TEST_F(SecureController, HidesTheKnownIVOfTls10) {
+  const auto [own, others] = TTestSocket::MakePair();
+  const TRecordKeys keys =
+      MakeKeys(TVlSSLProtocol::spTls1, TVlSSLCipherAlgorithm::caRSA_AES_128_CBC_SHA);
+  MakeController(own, keys)->Write(TBytes{1}, kSoon);
+  TRecordLayer records([](TByteView) {});
+  records.SetRemoteKeys(keys);
+  records.AddReceived(others->Receive(records.GetSpace()));
+  EXPECT_EQ(records.ReadRecord()->Text.size(), 0u);
+  EXPECT_EQ(records.ReadRecord()->Text.size(), 1u);
+}
+
+// Two controllers that talk to each other.
+class TConnection {
+ public:
+  TConnection() {
+    const auto [a, b] = TTestSocket::MakePair();
+    Left = MakeController(a);
+    Right = MakeController(b);
+  }
+  std::unique_ptr<TSecureController> Left, Right;
+};
+
+TEST(SecureControllerThreads, KeepsTheDataOfEachWriteTogether) {
+  constexpr int kWriters = 4, kWrites = 30;
+  constexpr std::size_t kSize = 40000;
+  TConnection connection;
+  std::vector<std::thread> writers;
+  for (int i = 0; i < kWriters; ++i) {
+    writers.emplace_back([&, i] {
+      const TBytes data(kSize, static_cast<std::uint8_t>(i));
+      for (int n = 0; n < kWrites; ++n) {
+        connection.Left->Write(data, kSoon);
+        if (n % 10 == 0) connection.Left->Renegotiate();  // new keys meanwhile
+      }
+    });
+  }
+  TBytes received(kWriters * kWrites * kSize);
+  for (std::size_t end = 0; end < received.size();)
+    end += connection.Right->Read(std::span(received).subspan(end), kSoon);
+  for (std::thread& writer : writers) writer.join();
+  for (std::size_t begin = 0; begin < received.size(); begin += kSize) {
+    const auto block = std::span(received).subspan(begin, kSize);
+    ASSERT_EQ(std::ranges::count(block, block[0]), static_cast<std::ptrdiff_t>(kSize));
+  }
+}
+
+TEST(SecureControllerThreads, LetsBothSidesCloseAtOnce) {
+  for (int i = 0; i < 300; ++i) {
+    TConnection connection;
+    const auto leave = [](TSecureController& controller) {
+      try {
+        controller.Shutdown();
+        EXPECT_EQ(ReadError(controller), TVlErrorCode::seSuccess);
+      } catch (const std::exception&) {  // the other side was faster
+      }
+      controller.Close();
+    };
+    std::thread left([&] { leave(*connection.Left); });
+    std::thread reader([&] { ReadError(*connection.Right); });
+    leave(*connection.Right);
+    left.join();
+    reader.join();
+  }
+}
+
+TEST(SecureControllerThreads, EndsAWriterThatIsStuckWhenThePeerLeaves) {
+  TConnection connection;
+  std::thread writer([&] {
+    const TBytes data(1 << 20);
+    EXPECT_ANY_THROW(for (;;) connection.Left->Write(data, TDeadline::Never()));
+  });
+  std::this_thread::sleep_for(20ms);
+  connection.Right->Shutdown();
+  EXPECT_EQ(ReadError(*connection.Left), TVlErrorCode::seSuccess);
+  writer.join();
+}
+
+}  // namespace
+}  // namespace vornask
