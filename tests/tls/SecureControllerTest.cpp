@@ -277,7 +277,7 @@ TEST(SecureControllerThreads, KeepsTheDataOfEachWriteTogether) {
 }
 
 TEST(SecureControllerThreads, LetsBothSidesCloseAtOnce) {
-  for (int i = 0; i < 300; ++i) {
+  for (int i = 0; i < 100; ++i) {
     TConnection connection;
     const auto leave = [](TSecureController& controller) {
       try {

@@ -1,12 +1,10 @@
-// Sockets of this host for tests: pairs of connected ones, and connections from other programs.
+// Pairs of connected sockets, as the transport of sessions under test.
 #pragma once
 
-#include <arpa/inet.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <memory>
 #include <stdexcept>
 
@@ -42,6 +40,7 @@ class TTestSocket {
     return count > 0 ? static_cast<std::size_t>(count) : 0;
   }
   void Shutdown() { shutdown(handle_, SHUT_RDWR); }
+  int GetHandle() const { return handle_; }
 
   static TSecureTransport MakeTransport(std::shared_ptr<TTestSocket> socket) {
     return {[=](TByteView data) { socket->Send(data); },
@@ -52,31 +51,6 @@ class TTestSocket {
 
  private:
   const int handle_;
-};
-
-class TTestListener {
- public:
-  TTestListener() {
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof(address);
-    if (bind(handle_, reinterpret_cast<sockaddr*>(&address), size) != 0 ||
-        listen(handle_, 8) != 0 ||
-        getsockname(handle_, reinterpret_cast<sockaddr*>(&address), &size) != 0)
-      throw std::runtime_error("listen");
-    port_ = ntohs(address.sin_port);
-  }
-  ~TTestListener() { close(handle_); }
-
-  int GetPort() const { return port_; }
-  std::shared_ptr<TTestSocket> Accept() {
-    return std::make_shared<TTestSocket>(accept4(handle_, nullptr, nullptr, SOCK_CLOEXEC));
-  }
-
- private:
-  const int handle_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  int port_ = 0;
 };
 
 }  // namespace vornask
