@@ -1,66 +1,73 @@
-// Certificates: immutable once read, shared by all threads.
+// X.509 certificates: immutable once read, shared by all threads.
+//
+// Import reads the frame, the names and the dates. Key and extensions are made when they are first
+// asked for, and only then an EVlError says that they can't be.
 #pragma once
 
 #include <chrono>
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <memory>
-#include <span>
+#include <optional>
 #include <string>
 
+#include "crypto/Algorithms.h"
 #include "foundation/Bytes.h"
-#include "foundation/CancellationToken.h"
-#include "foundation/Deadline.h"
-#include "foundation/TransportOptions.h"
-#include "pki/CertificateStatus.h"
+#include "pki/SignedObject.h"
+#include "pki/certificate/VlDistinguishedName.h"
+#include "pki/certificate/VlExtensions.h"
 #include "pubkey/VlKey.h"
 
 namespace vornask {
 
-class TVlDistinguishedName;  // values: ==, GetText, GetAttributeByOid, Encode, Parse
-class TVlGeneralNames;
-class TVlExtensions;  // Find<TVlCertKeyUsageExtension>() answers a pointer or null; exactly that
-                      // class, no subclass
-class TVlCRL;
 class TVlCertificate;
 using TCertificatePtr = std::shared_ptr<const TVlCertificate>;
-// `issuer` must have signed the list, else no cache keeps it; null at the end of a chain.
-using TVlObtainCRLEvent = std::function<std::shared_ptr<const TVlCRL>(
-    const TVlCertificate& certificate, const TVlCertificate* issuer,
-    const TVlGeneralNames& distributionPoint, bool update)>;
-struct TDownloadRequest {  // at most 64 MB and 15 s, and the connect's token ends it too
-  std::string Url;
-  TProxyOptions Proxy;
-  std::size_t SizeLimit;
-  TDeadline Deadline;  // one for all lists of a handshake
-  TVlCancellationToken* Token;
-};
-using TDownload = std::function<TBytes(const TDownloadRequest& request)>;
+
 class TVlCertificate {
  public:
   // PEM wherever it stands in the text, or DER. `used` says where the next one may begin.
-  static TCertificatePtr Import(TByteView text, std::size_t* used = nullptr);
-  TCertificatePtr WithPrivateKey(
-      const TVlKey& key) const;  // seCertKeyCannotBeChanged unless it is its own
-  TByteView GetRawData() const;
+  // seWrongCertContext
+  static TCertificatePtr Import(TByteView file, std::size_t* used = nullptr);
+  TBytes Export(TVlCertificateEncoding encoding) const;
+  // The same certificate with the private half of its key. seCertKeyCannotBeChanged for any other.
+  TCertificatePtr WithPrivateKey(const TVlKey& key) const;
+
+  TByteView GetRawData() const;         // in DER
+  int GetVersion() const;               // 3 for all that have extensions
+  std::string GetSerialNumber() const;  // 01AB
+  std::chrono::sys_seconds GetNotBefore() const;
+  std::chrono::sys_seconds GetNotAfter() const;
   const TVlDistinguishedName& GetSubjectName() const;
   const TVlDistinguishedName& GetIssuerName() const;
+  // What people call them by: the common name, or what there is instead.
+  std::string GetSubject() const;
+  std::string GetIssuer() const;
+  TVlASN1AlgorithmIdentifier GetSignatureAlgorithm() const;
+  TByteView GetSignature() const;
   const TVlExtensions& GetExtensions() const;
+  std::string GetSubjectKeyIdentifier() const;  // 01ab; empty when it has none
+  // With the private half if the certificate was given it.
   const TVlKey& GetKey() const;
+  TBytes GetFingerprint(TVlHashAlgorithm hash) const;
+  std::string GetFingerprintText(TVlHashAlgorithm hash) const;  // 01:ab
+
+  bool GetIsSelfIssued() const;  // by its names alone
   bool GetIsSelfSigned() const;
+  // False also when the signature can't be checked. Names don't count.
   bool VerifySignedBy(const TVlCertificate& issuer) const;
+  // The same bytes, and both have a private key or neither.
+  bool IsEqual(const TVlCertificate& other) const;
+
+ private:
+  struct TContent;  // shared by copies with and without a private key
+
+  TVlCertificate(std::shared_ptr<const TContent> content, std::optional<TVlKey> privateKey);
+
+  std::shared_ptr<const TContent> content_;
+  std::optional<TVlKey> privateKey_;
 };
-struct TChainCheck {  // all that a check depends on, so that a test can fix it
-  std::chrono::sys_seconds Now;
-  std::string Purpose;          // 1.3.6.1.5.5.7.3.1 or .2; empty for any
-  std::string HostName;         // empty on a server only
-  TVlObtainCRLEvent ObtainCRL;  // empty: no revocation check
-};
-struct TVlCertificateChain {  // leaf first; whoever builds the chain says whether its end is
-                              // trusted
-  static TVlCertificateStatusSet VerifyChain(std::span<const TCertificatePtr> chain,
-                                             bool anchorIsTrusted, const TChainCheck& check);
-};
+
+// The value that says most to people.
+std::string GetShortName(const TVlDistinguishedName& name);
 
 }  // namespace vornask

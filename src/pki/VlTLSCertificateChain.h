@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "pki/VlCertificate.h"
+#include "pki/VlCertificateChain.h"
 
 namespace vornask {
 
