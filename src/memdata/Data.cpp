@@ -80,7 +80,7 @@ void TData::InternalInitFieldDescs() {
 }
 
 void TData::InitFields() {
-  Assert(!store_->FirstItem, "Fields can't be laid out anew under records");
+  Assert(!store_->Items.First(), "Fields can't be laid out anew under records");
   store_->Layout = std::make_shared<TRecordLayout>();
   store_->Layout->InitFields(store_->Fields);
 }

@@ -18,7 +18,7 @@ struct TItemHeader {
   TItemHeader* Prev = nullptr;  // in the list of records, or of free items
   TItemHeader* Next = nullptr;
   std::uint64_t Serial = 0;  // never given twice; 0 while the item is free
-  std::int32_t RecNo = 0;    // TDataStore::RecNoOffset less than the record's number
+  std::int32_t RecNo = 0;    // the number is TItemList::NumberOf
   bool IsVisible = false;    // shown by the filter, and counted
 
   std::byte* Record() { return reinterpret_cast<std::byte*>(this + 1); }

@@ -1,8 +1,8 @@
-// The order of a data set's records by the values of columns.
-#include <algorithm>
-#include <utility>
+#include "memdata/LocalSort.h"
 
-#include "memdata/MemData.h"
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
 
 namespace vornask {
 namespace {
@@ -10,8 +10,7 @@ namespace {
 // A merge sort that keeps the order of equal records. The library's may not be used: times that
 // differ by less than a millisecond are equal, but the first and the last of a row of such may not
 // be.
-template <class Compare>
-void MergeSort(std::vector<TItemHeader*>& items, Compare compare) {
+void MergeSort(std::vector<TItemHeader*>& items, const TLocalSort::TCompare& compare) {
   std::vector<TItemHeader*> merged(items.size());
   for (std::size_t width = 1; width < items.size(); width *= 2) {
     auto target = merged.begin();
@@ -30,94 +29,34 @@ void MergeSort(std::vector<TItemHeader*>& items, Compare compare) {
 
 }  // namespace
 
-TCompareOptions TMemData::GetSortOptions(const TSortColumn& column) const {
-  switch (column.SortType) {
-    case stCaseInsensitive:
-      return coCaseInsensitive;
-    case stBinary:
-      return coOrdinalCompare;
-    default:
-      return 0;
-  }
-}
-
-void TMemData::SetIndexFieldNames(std::string_view text) {
-  if (text == GetIndexFieldNames()) return;
-  Store().IndexFieldNames = text;
-  if (GetActive() || GetPrepared()) ParseIndexFieldNames();
-  if (GetActive()) SortItems();
-}
-
-void TMemData::ParseIndexFieldNames() {
-  Store().SortColumns.clear();
-  if (GetIndexFieldNames().empty()) return;
-  CheckIndexFieldNames();
-  TSortColumn defaults;
-  InitSortColumn(defaults);
-  Store().SortColumns = ReadSortColumns(GetIndexFieldNames(), GetFields(), defaults);
-}
-
-void TMemData::SortItems() {
-  TDataStore& store = Store();
-  if (store.SortColumns.empty() && store.UnsortedOrder.empty()) return;
-  while (Fetch()) {
-  }
-  const std::vector<TItemHeader*> items =
-      store.SortColumns.empty() ? UnsortedItems() : SortedItems();
-  store.FirstItem = store.LastItem = nullptr;
-  for (TItemHeader* item : items) store.LinkItem(item, nullptr);
-  NumberItems();
-}
-
-std::vector<TItemHeader*> TMemData::SortedItems() {
+void TLocalSort::Sort(const TCompare& compare) {
   std::vector<TItemHeader*> items;
-  for (TItemHeader* item = Store().FirstItem; item; item = item->Next) items.push_back(item);
-  std::vector<TItemId>& unsorted = Store().UnsortedOrder;
-  if (unsorted.empty())
-    for (TItemHeader* item : items) unsorted.push_back(Store().Blocks.IdOf(item));
-  MergeSort(items, [this](TItemHeader* a, TItemHeader* b) { return CompareRecords(a, b); });
-  return items;
+  for (TItemHeader* item = items_.First(); item; item = item->Next) items.push_back(item);
+  if (order_.empty())
+    for (TItemHeader* item : items) order_.push_back(blocks_.IdOf(item));
+  MergeSort(items, compare);
+  items_.SetOrder(items);
 }
 
-// Records that came after the first sort follow the others.
-std::vector<TItemHeader*> TMemData::UnsortedItems() {
-  TDataStore& store = Store();
-  // The numbers, which are made anew anyway, mark what has its place.
-  for (TItemHeader* item = store.FirstItem; item; item = item->Next) item->RecNo = 0;
+void TLocalSort::Restore() {
   std::vector<TItemHeader*> items;
-  for (const TItemId& id : std::exchange(store.UnsortedOrder, {}))
-    if (TItemHeader* item = store.Blocks.Find(id)) {
-      item->RecNo = 1;
-      items.push_back(item);
-    }
-  for (TItemHeader* item = store.FirstItem; item; item = item->Next)
-    if (item->RecNo == 0) items.push_back(item);
-  return items;
+  for (const TItemId& id : std::exchange(order_, {}))
+    if (TItemHeader* item = blocks_.Find(id)) items.push_back(item);
+  const std::unordered_set<TItemHeader*> known(items.begin(), items.end());
+  for (TItemHeader* item = items_.First(); item; item = item->Next)
+    if (!known.contains(item)) items.push_back(item);
+  items_.SetOrder(items);
 }
 
-int TMemData::CompareRecords(TItemHeader* first, TItemHeader* second) const {
-  for (const TSortColumn& column : Store().SortColumns) {
-    const int order = CompareRecordField(*column.FieldDesc, Store().RecordOf(first),
-                                         Store().RecordOf(second), GetSortOptions(column));
-    if (order != 0) return column.DescendingOrder ? -order : order;
-  }
-  return 0;
-}
-
-void TMemData::MoveToSortedPosition(TItemHeader* item) {
-  if (Store().SortColumns.empty()) return;
+void TLocalSort::Place(TItemHeader* item, const TCompare& compare) {
   TItemHeader* next = item->Next;
-  while (next && CompareRecords(item, next) > 0) next = next->Next;
+  while (next && compare(item, next) > 0) next = next->Next;
   if (next == item->Next) {
     next = item;
-    while (next->Prev && CompareRecords(item, next->Prev) < 0) next = next->Prev;
+    while (next->Prev && compare(item, next->Prev) < 0) next = next->Prev;
     if (next == item) return;
   }
-  const bool isVisible = item->IsVisible;
-  if (isVisible) UncountItem(item);
-  Store().UnlinkItem(item);
-  Store().LinkItem(item, next);
-  if (isVisible) CountItem(item);
+  items_.Move(item, next);
 }
 
 }  // namespace vornask

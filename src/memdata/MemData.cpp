@@ -8,12 +8,12 @@
 
 namespace vornask {
 
-TMemData::TMemData() { Store().Positions.push_back(&position_); }
+TMemData::TMemData() { Store().Items.Enter(position_); }
 
 TMemData::~TMemData() {
   for (TMemData* clone : dependents_) clone->source_ = nullptr;  // it keeps the records
   if (source_) std::erase(source_->dependents_, this);
-  std::erase(Store().Positions, &position_);
+  Store().Items.Leave(position_);
 }
 
 void TMemData::AfterOpen() {
@@ -37,20 +37,20 @@ TRecord TMemData::CurrentRecord() {
   return Store().RecordOf(position_.Item);
 }
 
-void TMemData::SetToBegin() { position_ = {nullptr, true, !Store().FirstItem}; }
+void TMemData::SetToBegin() { position_ = {nullptr, true, !Store().Items.First()}; }
 
-void TMemData::SetToEnd() { position_ = {nullptr, !Store().FirstItem, true}; }
+void TMemData::SetToEnd() { position_ = {nullptr, !Store().Items.First(), true}; }
 
 void TMemData::GetNextRecord() {
   if (GetEOF() && !GetBOF()) return;
-  TItemHeader* item = NextVisible(position_.Item ? position_.Item->Next : Store().FirstItem);
+  TItemHeader* item = NextVisible(position_.Item ? position_.Item->Next : Store().Items.First());
   while (!item && Fetch()) item = NextVisible(Store().FirstFetched);
   item ? SetCurrentItem(item) : SetToEnd();
 }
 
 void TMemData::GetPriorRecord() {
   if (GetBOF()) return;
-  TItemHeader* item = PriorVisible(position_.Item ? position_.Item->Prev : Store().LastItem);
+  TItemHeader* item = PriorVisible(position_.Item ? position_.Item->Prev : Store().Items.Last());
   item ? SetCurrentItem(item) : SetToBegin();
 }
 
@@ -59,21 +59,11 @@ void TMemData::SetRecordNo(std::int32_t number) {
   while (number > GetRecordCount() && Fetch()) {
   }
   if (number > GetRecordCount()) return;
-  TItemHeader* item = NextVisible(Store().FirstItem);
-  if (!item) return;
-  const auto tryNearer = [&](TItemHeader* other) {
-    if (other && std::abs(NumberOf(other) - number) < std::abs(NumberOf(item) - number))
-      item = other;
-  };
-  tryNearer(PriorVisible(Store().LastItem));
-  tryNearer(PriorVisible(position_.Item));
-  while (item && NumberOf(item) != number)
-    item = NumberOf(item) < number ? NextVisible(item->Next) : PriorVisible(item->Prev);
-  if (item) SetCurrentItem(item);
+  if (TItemHeader* item = Store().Items.Find(number, position_.Item)) SetCurrentItem(item);
 }
 
 std::int32_t TMemData::GetRecordNo() const {
-  return position_.Item && position_.Item->IsVisible ? NumberOf(position_.Item) : 0;
+  return position_.Item && position_.Item->IsVisible ? Store().Items.NumberOf(position_.Item) : 0;
 }
 
 TRecBookmark TMemData::GetBookmark() const {
@@ -97,77 +87,39 @@ int TMemData::CompareBookmarks(const TRecBookmark& a, const TRecBookmark& b) con
   const TItemHeader* itemA = Store().Blocks.Find(a.Item);
   const TItemHeader* itemB = Store().Blocks.Find(b.Item);
   // As unsigned numbers, no position comes after all others.
-  const auto orderA = static_cast<std::uint32_t>(itemA && itemB ? NumberOf(itemA) : a.Order);
-  const auto orderB = static_cast<std::uint32_t>(itemA && itemB ? NumberOf(itemB) : b.Order);
+  const auto orderA =
+      static_cast<std::uint32_t>(itemA && itemB ? Store().Items.NumberOf(itemA) : a.Order);
+  const auto orderB =
+      static_cast<std::uint32_t>(itemA && itemB ? Store().Items.NumberOf(itemB) : b.Order);
   return (orderA > orderB) - (orderA < orderB);
 }
 
-// ---- The list of records and their numbers
-
-void TMemData::ItemChanged(TItemHeader* item) {
-  CalculateFields(item);
-  const bool isVisible = IsShown(item);
-  if (isVisible != item->IsVisible) isVisible ? CountItem(item) : UncountItem(item);
-}
-
-void TMemData::CountItem(TItemHeader* item) {
-  const TItemHeader* next = NextVisible(item->Next);
-  item->RecNo = next ? next->RecNo : Store().RecordCount + 1 - Store().RecNoOffset;
-  item->IsVisible = true;
-  ShiftNumbersAfter(item, 1);
-  ++Store().RecordCount;
-}
-
-void TMemData::UncountItem(TItemHeader* item) {
-  ShiftNumbersAfter(item, -1);
-  item->IsVisible = false;
-  --Store().RecordCount;
-}
-
-// Renumbers the shorter side of the list; for the records in front of the place the offset makes up
-// for it.
-void TMemData::ShiftNumbersAfter(TItemHeader* item, std::int32_t delta) {
-  if (NumberOf(item) > Store().RecordCount / 2) {
-    for (item = item->Next; item; item = item->Next) item->RecNo += delta;
-  } else {
-    for (; item; item = item->Prev) item->RecNo -= delta;
-    Store().RecNoOffset += delta;
-  }
-}
-
-void TMemData::NumberItems() {
-  Store().RecordCount = Store().RecNoOffset = 0;
-  for (TItemHeader* item = Store().FirstItem; item; item = item->Next)
-    if (item->IsVisible) item->RecNo = ++Store().RecordCount;
-}
+// ---- Fetching
 
 void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count, bool fetchBack) {
   if (count == 0) return;
   TDataStore& store = Store();
-  const bool isExamined = CalcFieldsHook || IsRecordFilterNeeded();
   // First of all, since hooks and the filter may throw: the block is dropped then.
-  for (std::int32_t i = 0; isExamined && i < count; ++i) {
+  const bool isExamined = CalcFieldsHook || IsRecordFilterNeeded();
+  for (std::int32_t i = 0; i < count; ++i) {
     TItemHeader* item = store.Blocks.ItemAt(block.block_, i);
-    CalculateFields(item);
-    item->IsVisible = IsShown(item);
+    if (isExamined) CalculateFields(item);
+    item->IsVisible = !isExamined || IsShown(item);
   }
   block.ReleaseFrom(count);
   store.Blocks.TakeItems(block.block_, count);
   TBlockHeader* const taken = std::exchange(block.block_, nullptr);
-  for (std::int32_t i = 0; i < count; ++i) {
-    TItemHeader* item = store.Blocks.ItemAt(taken, fetchBack ? count - 1 - i : i);
-    store.LinkItem(item, fetchBack ? store.FirstItem : nullptr);
-    if (!isExamined || item->IsVisible) CountItem(item);
-  }
+  for (std::int32_t i = 0; i < count; ++i)
+    store.Items.Insert(store.Blocks.ItemAt(taken, fetchBack ? count - 1 - i : i),
+                       fetchBack ? store.Items.First() : nullptr);
   store.FirstFetched = store.Blocks.ItemAt(taken, 0);
-  for (TPosition* position : store.Positions)
-    if (position->AtBegin) position->AtEnd = false;
+  store.Items.NoteFetch();
 }
 
 void TMemData::DropFetchedRecords() {
-  const std::int32_t count = Store().RecordCount;
+  const std::int32_t count = GetRecordCount();
   Store().FreeRecords();
-  Store().RecordCount = count;
+  Store().Items.CountDropped(count);
 }
 
 // ---- Filter
@@ -197,11 +149,59 @@ void TMemData::SetFilterText(std::string_view text) {
 
 void TMemData::FilterUpdated() {
   std::vector<bool> isShown;  // all answers first, since one may be an exception
-  for (TItemHeader* item = Store().FirstItem; item; item = item->Next)
+  for (TItemHeader* item = Store().Items.First(); item; item = item->Next)
     isShown.push_back(IsShown(item));
-  auto answer = isShown.begin();
-  for (TItemHeader* item = Store().FirstItem; item; item = item->Next) item->IsVisible = *answer++;
-  NumberItems();
+  Store().Items.SetVisible(isShown);
+}
+
+// ---- Order
+
+TCompareOptions TMemData::GetSortOptions(const TSortColumn& column) const {
+  switch (column.SortType) {
+    case stCaseInsensitive:
+      return coCaseInsensitive;
+    case stBinary:
+      return coOrdinalCompare;
+    default:
+      return 0;
+  }
+}
+
+void TMemData::SetIndexFieldNames(std::string_view text) {
+  if (text == GetIndexFieldNames()) return;
+  Store().IndexFieldNames = text;
+  if (GetActive() || GetPrepared()) ParseIndexFieldNames();
+  if (GetActive()) SortItems();
+}
+
+void TMemData::ParseIndexFieldNames() {
+  Store().SortColumns.clear();
+  if (GetIndexFieldNames().empty()) return;
+  CheckIndexFieldNames();
+  TSortColumn defaults;
+  InitSortColumn(defaults);
+  Store().SortColumns = ReadSortColumns(GetIndexFieldNames(), GetFields(), defaults);
+}
+
+void TMemData::SortItems() {
+  TLocalSort& sort = Store().Sort;
+  const bool isWanted = !Store().SortColumns.empty();
+  if (!isWanted && !sort.IsSorted()) return;
+  while (Fetch()) {
+  }
+  if (isWanted)
+    sort.Sort([this](TItemHeader* a, TItemHeader* b) { return CompareRecords(a, b); });
+  else
+    sort.Restore();
+}
+
+int TMemData::CompareRecords(TItemHeader* first, TItemHeader* second) const {
+  for (const TSortColumn& column : Store().SortColumns) {
+    const int order = CompareRecordField(*column.FieldDesc, Store().RecordOf(first),
+                                         Store().RecordOf(second), GetSortOptions(column));
+    if (order != 0) return column.DescendingOrder ? -order : order;
+  }
+  return 0;
 }
 
 // ---- Changes
@@ -221,8 +221,8 @@ void TMemData::InsertRecord(TRecordBuffer buffer) {
   if (!GetCachedUpdates() && InsertRecordHook) InsertRecordHook(buffer.Record());
   buffer.CheckIsCurrent();
   TItemHeader* item = Store().Blocks.AllocItem();
-  Store().LinkItem(item, GetBOF() ? Store().FirstItem : position_.Item);
-  if (KeepsChanges()) Store().Changes.Add(item, isAppended).IsNew = true;
+  Store().Items.Insert(item, GetBOF() ? Store().Items.First() : position_.Item);
+  if (KeepsChanges()) Store().Changes.NoteInsert(item);
   ReplaceRecord(item, std::move(buffer));
   SetCurrentItem(item);
 }
@@ -236,29 +236,167 @@ void TMemData::UpdateRecord(TRecordBuffer buffer) {
   Assert(HasCurrentRecord(), "There is no current record");
   if (!GetCachedUpdates() && UpdateRecordHook) UpdateRecordHook(buffer.Record());
   buffer.CheckIsCurrent();
-  if (KeepsChanges()) KeepOldValues(position_.Item);
+  if (KeepsChanges()) Store().Changes.NoteUpdate(position_.Item);
   ReplaceRecord(position_.Item, std::move(buffer));
-}
-
-void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer) {
-  buffer.MoveTo(item->Record());
-  ItemChanged(item);
-  MoveToSortedPosition(item);
 }
 
 void TMemData::DeleteRecord() {
   Assert(HasCurrentRecord(), "There is no current record");
   if (!position_.Item->Next) Fetch();
   TItemHeader* item = position_.Item;
-  if (KeepsChanges()) return DeleteCached(item);
+  if (KeepsChanges()) {
+    if (Store().Changes.Delete(item, *this) && !item->IsVisible) Store().Items.LeaveItem(item);
+    return;
+  }
   if (!GetCachedUpdates() && DeleteRecordHook) DeleteRecordHook(Store().RecordOf(item));
   RemoveItem(item);
 }
 
+void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer) {
+  buffer.MoveTo(item->Record());
+  ItemReplaced(item);
+}
+
+void TMemData::ItemChanged(TItemHeader* item) {
+  CalculateFields(item);
+  Store().Items.SetVisible(item, IsShown(item));
+}
+
+void TMemData::ItemReplaced(TItemHeader* item) {
+  ItemChanged(item);
+  if (Store().SortColumns.empty()) return;
+  Store().Sort.Place(item, [this](TItemHeader* a, TItemHeader* b) { return CompareRecords(a, b); });
+}
+
 void TMemData::RemoveItem(TItemHeader* item) {
-  if (item->IsVisible) UncountItem(item);
-  if (TCacheItem* change = Store().Changes.Find(item)) ForgetChange(*change);
-  Store().RemoveItem(item);
+  Store().Changes.Forget(item);
+  Store().Items.Remove(item);
+  Store().FreeItem(item);
+}
+
+// ---- Cached changes
+
+void TMemData::SetCachedUpdates(bool value) {
+  if (value == GetCachedUpdates()) return;
+  if (!value) CancelUpdates();
+  Store().Changes.Enabled = value;
+  SetFilterItemTypes(isUnmodified | isUpdated | isAppended);
+}
+
+void TMemData::SetFilterItemTypes(TItemStatuses types) {
+  if (types == Store().Changes.FilterItemTypes) return;
+  Store().Changes.FilterItemTypes = types;
+  if (GetActive()) FilterUpdated();
+}
+
+TRecordBuffer TMemData::GetOldRecord() {
+  CurrentRecord();  // which may move on
+  return CopyOf(Store().Changes.OldValuesOf(position_.Item));
+}
+
+void TMemData::RevertItem(TItemHeader* item) {
+  if (Store().Changes.Revert(item, *this) && AfterRevertRecordHook) AfterRevertRecordHook();
+}
+
+void TMemData::RevertRecord() { RevertItem(position_.Item); }
+
+void TMemData::CancelUpdates() {
+  if (!Store().Changes.FirstChanged()) return;
+  if (BeforeCancelUpdatesHook) BeforeCancelUpdatesHook();
+  while (TItemHeader* item = Store().Changes.FirstChanged()) RevertItem(item);
+}
+
+void TMemData::RestoreUpdates() { Store().Changes.RestoreApplied(*this); }
+
+void TMemData::ApplyUpdates(TUpdateRecKinds kinds) {
+  if (!GetCachedUpdates()) return;
+  const TPosition place = position_;
+  const TItemId placeId = GetBookmark().Item;
+  const auto finish = [&] {
+    inCacheProcessing_ = false;
+    if (!place.Item || Store().Blocks.Find(placeId)) position_ = place;
+  };
+  TUpdateCache::TApplyChange apply;
+  if (ApplyRecordHook)
+    apply = [this](const TCacheItem& change, TUpdateRecAction& action) {
+      ApplyChange(change, action);
+    };
+  inCacheProcessing_ = true;
+  try {
+    Store().Changes.Apply(kinds, apply);
+    if (AfterApplyRecordsHook) AfterApplyRecordsHook();
+  } catch (...) {
+    finish();
+    throw;
+  }
+  finish();
+  if (AfterApplyUpdatesHook) AfterApplyUpdatesHook();
+}
+
+void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
+  const TUpdateRecKind kind = change.Kind();
+  const std::uint64_t number = change.Number;
+  TItemHeader* item = change.Item;
+  SetCurrentItem(item);
+  TRecordBuffer newValues = CopyOf(item);
+  const TRecordBuffer oldValues = CopyOf(kind == ukUpdate ? change.Rollback : item);
+  TRecordChange applied{kind, newValues.Record(), oldValues.Record(),
+                        Store().Changes.IsLastOfKind(change), action};
+  ApplyRecordHook(applied);
+  if (!Store().Changes.Contains(number)) return;  // the hook took the change back
+  if (kind == ukInsert || (kind == ukUpdate && action != urSkip))
+    ReplaceRecord(item, std::move(newValues));
+}
+
+void TMemData::CommitUpdates() {
+  if (GetUpdatesPending()) ApplyUpdates();
+  Store().Changes.ForgetApplied(*this);
+}
+
+// ---- Clones
+
+void TMemData::SetStore(std::shared_ptr<TDataStore> store) {
+  Store().Items.Leave(position_);
+  ShareStore(std::move(store));
+  Store().Items.Enter(position_);
+}
+
+void TMemData::AssignSourceData(TMemData& source) {
+  Close();
+  Assert(source.GetActive(), "Only an open data set can have a clone");
+  SetStore(source.SharedStore());
+  source_ = &source;
+  source.dependents_.push_back(this);
+  active_ = true;
+}
+
+void TMemData::ReleaseSourceData() {
+  std::erase(source_->dependents_, this);
+  source_ = nullptr;
+  SetStore(std::make_shared<TDataStore>());
+}
+
+void TMemData::BeforeClose() {
+  const std::vector<TMemData*> clones = dependents_;
+  for (auto clone = clones.rbegin(); clone != clones.rend(); ++clone) {
+    // A hook may have closed others.
+    if (std::ranges::find(dependents_, *clone) == dependents_.end()) continue;
+    (*clone)->SourceClosedHook ? (*clone)->SourceClosedHook() : (*clone)->Close();
+  }
+  if (source_) ReleaseSourceData();
+}
+
+void TMemData::HandOverData(TMemData& target) {
+  while (Fetch()) {  // the target can't
+  }
+  target.AssignSourceData(*this);
+  target.source_ = nullptr;
+  std::erase(dependents_, &target);
+  for (TMemData* clone : std::exchange(dependents_, {})) {
+    clone->source_ = &target;
+    target.dependents_.push_back(clone);
+  }
+  SetStore(std::make_shared<TDataStore>());
 }
 
 }  // namespace vornask

@@ -23,9 +23,6 @@ struct TRecBookmark {
   std::int32_t Order = -1;  // the record number; -1 for none
 };
 
-enum TUpdateRecKind : unsigned { ukUpdate = 1, ukInsert = 2, ukDelete = 4 };
-using TUpdateRecKinds = unsigned;
-
 // A cached change as it is applied. New values may be completed; the data set takes them over.
 struct TRecordChange {
   TUpdateRecKind Kind;
@@ -35,7 +32,7 @@ struct TRecordChange {
   TUpdateRecAction& Action;  // the answer; urFail without one
 };
 
-class TMemData : public TData {
+class TMemData : public TData, private TCacheOwner {
  public:
   TMemData();
   ~TMemData() override;
@@ -51,7 +48,7 @@ class TMemData : public TData {
   virtual void SetToEnd();
 
   // Numbers from 1; 0 without a current record. A number that no record has moves nothing.
-  std::int32_t GetRecordCount() const { return Store().RecordCount; }
+  std::int32_t GetRecordCount() const { return Store().Items.Count(); }
   std::int32_t GetRecordNo() const;
   void SetRecordNo(std::int32_t number);
 
@@ -89,11 +86,13 @@ class TMemData : public TData {
   bool LocalUpdate = false;  // changes aren't even kept for that: the records are just so
   void SetFilterItemTypes(TItemStatuses types);  // which ones are shown; at first all but deleted
 
-  TItemStatus GetUpdateStatus() const;  // of the current record
-  TUpdateRecAction GetUpdateResult() const;
-  TRecordBuffer GetOldRecord();          // its values before the change
-  bool GetUpdatesPending() const;        // whether some change isn't applied
-  bool HasPendingModifications() const;  // the same, inserted records aside
+  // Of the current record.
+  TItemStatus GetUpdateStatus() const { return Store().Changes.StatusOf(position_.Item); }
+  TUpdateRecAction GetUpdateResult() const { return Store().Changes.ResultOf(position_.Item); }
+  TRecordBuffer GetOldRecord();  // its values before the change
+  // Whether some change isn't applied, or some other than an inserted record.
+  bool GetUpdatesPending() const { return Store().Changes.HasPending(); }
+  bool HasPendingModifications() const { return Store().Changes.HasPending(isUpdated | isDeleted); }
   bool GetInCacheProcessing() const { return inCacheProcessing_; }
 
   // Calls the hook for each pending change of these kinds.
@@ -140,34 +139,20 @@ class TMemData : public TData {
   bool IsRecordFilterNeeded() const;
   bool IsShown(TItemHeader* item);
   void CalculateFields(TItemHeader* item);
-  void ItemChanged(TItemHeader* item);
-  void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer);
-  void RemoveItem(TItemHeader* item);
 
-  std::int32_t NumberOf(const TItemHeader* item) const { return item->RecNo + Store().RecNoOffset; }
-  void NumberItems();
-  void CountItem(TItemHeader* item);
-  void UncountItem(TItemHeader* item);
-  void ShiftNumbersAfter(TItemHeader* item, std::int32_t delta);
+  TRecordBuffer CopyOf(TItemHeader* item) const;
+  void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer);
+  void ItemChanged(TItemHeader* item) override;
+  void ItemReplaced(TItemHeader* item) override;
+  void RemoveItem(TItemHeader* item) override;
 
   void ParseIndexFieldNames();
   void SortItems();
-  std::vector<TItemHeader*> SortedItems();
-  std::vector<TItemHeader*> UnsortedItems();
   int CompareRecords(TItemHeader* first, TItemHeader* second) const;
-  void MoveToSortedPosition(TItemHeader* item);
 
   bool KeepsChanges() const { return GetCachedUpdates() && !LocalUpdate; }
-  void KeepOldValues(TItemHeader* item);
-  void DeleteCached(TItemHeader* item);
-  TRecordBuffer CopyOf(TItemHeader* item) const;
-  void RevertChange(TCacheItem& change);
-  void RestoreFromRollback(TCacheItem& change);
-  void ForgetChange(const TCacheItem& change);
-  void ApplyChanges(TUpdateRecKinds kinds);
+  void RevertItem(TItemHeader* item);
   void ApplyChange(const TCacheItem& change, TUpdateRecAction& action);
-  bool IsLastOfKind(const TCacheItem& change) const;
-  void SetUpdateResults(std::uint64_t first, std::uint64_t last, TUpdateRecAction action);
 
   void SetStore(std::shared_ptr<TDataStore> store);
   void ReleaseSourceData();

@@ -1,36 +1,208 @@
 #include "memdata/UpdateCache.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace vornask {
 
-TCacheItem* TUpdateCache::Find(const TItemHeader* item) {
+const TCacheItem* TUpdateCache::Find(const TItemHeader* item) const {
   const auto number = numbers_.find(item);
-  return number == numbers_.end() ? nullptr : &items_.at(number->second);
+  return number == numbers_.end() ? nullptr : &changes_.at(number->second);
 }
 
 TCacheItem* TUpdateCache::FindFrom(std::uint64_t number) {
-  const auto found = items_.lower_bound(number);
-  return found == items_.end() ? nullptr : &found->second;
+  const auto found = changes_.lower_bound(number);
+  return found == changes_.end() ? nullptr : &found->second;
 }
 
 TCacheItem& TUpdateCache::Add(TItemHeader* item, TItemStatus status) {
   const std::uint64_t number = ++lastNumber_;
   numbers_[item] = number;
-  return items_.emplace(number, TCacheItem{number, item, status}).first->second;
+  return changes_.emplace(number, TCacheItem{number, item, status}).first->second;
 }
 
-void TUpdateCache::Delete(const TCacheItem& change) {
-  numbers_.erase(change.Item);
-  items_.erase(change.Number);
+void TUpdateCache::Forget(const TItemHeader* item) {
+  const TCacheItem* change = Find(item);
+  if (!change) return;
+  records_.FreeItem(change->Rollback);
+  records_.FreeItem(change->RestoreItem);
+  changes_.erase(change->Number);
+  numbers_.erase(item);
+}
+
+std::vector<TItemHeader*> TUpdateCache::Copies() const {
+  std::vector<TItemHeader*> copies;
+  for (const auto& [number, change] : changes_)
+    for (TItemHeader* copy : {change.Rollback, change.RestoreItem})
+      if (copy) copies.push_back(copy);
+  return copies;
 }
 
 void TUpdateCache::Clear() {
   numbers_.clear();
-  items_.clear();
+  changes_.clear();
 }
 
-TItemStatus TUpdateCache::StatusOf(const TItemHeader* item) {
+TItemStatus TUpdateCache::StatusOf(const TItemHeader* item) const {
   const TCacheItem* change = Find(item);
   return change ? change->Status : isUnmodified;
+}
+
+TUpdateRecAction TUpdateCache::ResultOf(const TItemHeader* item) const {
+  const TCacheItem* change = Find(item);
+  return change ? change->UpdateResult : urNone;
+}
+
+TItemHeader* TUpdateCache::OldValuesOf(TItemHeader* item) const {
+  const TCacheItem* change = Find(item);
+  return change && change->Rollback ? change->Rollback : item;
+}
+
+bool TUpdateCache::HasPending(TItemStatuses statuses) const {
+  return std::ranges::any_of(changes_, [&](const auto& entry) {
+    return entry.second.UpdateResult != urApplied && (entry.second.Status & statuses) != 0;
+  });
+}
+
+// ---- Changing
+
+void TUpdateCache::NoteUpdate(TItemHeader* item) {
+  TCacheItem* change = Find(item);
+  if (!change) change = &Add(item, isUpdated);
+  if (change->Status != isAppended || change->UpdateResult == urApplied) {
+    change->Status = isUpdated;
+    if (!change->Rollback) change->Rollback = records_.CopyItem(item);
+  }
+  change->UpdateResult = urNone;
+}
+
+bool TUpdateCache::Delete(TItemHeader* item, TCacheOwner& owner) {
+  TCacheItem* change = Find(item);
+  if (change && change->Status == isDeleted) return true;
+  if (!change) change = &Add(item, isDeleted);
+  if (change->Status == isAppended && change->UpdateResult != urApplied) {
+    owner.RemoveItem(item);
+    return false;
+  }
+  if (change->Rollback) RestoreValues(*change, owner);
+  change->Status = isDeleted;
+  change->UpdateResult = urNone;
+  owner.ItemChanged(item);
+  return true;
+}
+
+// ---- Taking back
+
+void TUpdateCache::RestoreValues(TCacheItem& change, TCacheOwner& owner) {
+  records_.MoveItem(std::exchange(change.Rollback, nullptr), change.Item);
+  owner.ItemReplaced(change.Item);
+}
+
+bool TUpdateCache::Revert(TItemHeader* item, TCacheOwner& owner) {
+  TCacheItem* change = Find(item);
+  if (!change) return false;
+  if (change->Status == isAppended) {
+    owner.RemoveItem(item);
+  } else {
+    if (change->Rollback) RestoreValues(*change, owner);
+    Forget(item);
+    owner.ItemChanged(item);
+  }
+  return true;
+}
+
+void TUpdateCache::RestoreApplied(TCacheOwner& owner) {
+  std::uint64_t next = 0;
+  while (TCacheItem* change = FindFrom(next)) {
+    next = change->Number + 1;
+    if (change->IsNew && change->Status == isDeleted) {
+      owner.RemoveItem(change->Item);
+      continue;
+    }
+    if (change->RestoreItem) {
+      records_.FreeItem(change->Rollback);
+      change->Rollback = std::exchange(change->RestoreItem, nullptr);
+    }
+    change->UpdateResult = urNone;
+    if (change->IsNew) {
+      records_.FreeItem(std::exchange(change->Rollback, nullptr));
+      change->Status = isAppended;
+    } else if (change->Status == isDeleted && change->Rollback) {
+      RestoreValues(*change, owner);
+    }
+  }
+}
+
+// ---- Applying
+
+void TUpdateCache::Apply(TUpdateRecKinds kinds, const TApplyChange& apply) {
+  std::uint64_t next = 0;
+  std::uint64_t batch = 0;  // the first of some changes whose result is still to be said; or 0
+  while (TCacheItem* change = FindFrom(next)) {
+    const std::uint64_t number = change->Number;
+    next = number + 1;
+    if (change->UpdateResult == urApplied) continue;
+    if (!(kinds & change->Kind()) || !apply) {
+      change->UpdateResult = urFail;
+      continue;
+    }
+    TUpdateRecAction action = urFail;
+    try {
+      apply(*change, action);
+    } catch (...) {
+      SetResults(batch ? batch : number, number, action);
+      throw;
+    }
+    SetResults(batch ? batch : number, number, action);
+    if (action == urSuspended) {
+      if (!batch) batch = number;
+    } else if (action == urRetry) {
+      next = batch ? batch : number;
+    } else {
+      batch = 0;
+    }
+  }
+}
+
+bool TUpdateCache::IsLastOfKind(const TCacheItem& change) const {
+  return std::none_of(changes_.upper_bound(change.Number), changes_.end(), [&](const auto& entry) {
+    return entry.second.Status == change.Status && entry.second.UpdateResult != urApplied;
+  });
+}
+
+// Those between that were put off get the result of the last one.
+void TUpdateCache::SetResults(std::uint64_t first, std::uint64_t last, TUpdateRecAction action) {
+  TCacheItem* change = FindFrom(first);
+  for (; change && change->Number <= last; change = FindFrom(change->Number + 1)) {
+    const bool wasPutOff = change->UpdateResult == urSuspended && action != urSuspended;
+    if (change->Number != last && !wasPutOff) continue;
+    change->UpdateResult = action;
+    if (action != urApplied || change->Status != isUpdated) continue;
+    // The next change starts from what the database has now.
+    if (change->RestoreItem)
+      records_.FreeItem(change->Rollback);
+    else
+      change->RestoreItem = change->Rollback;
+    change->Rollback = records_.CopyItem(change->Item);
+  }
+}
+
+void TUpdateCache::ForgetApplied(TCacheOwner& owner) {
+  std::uint64_t next = 0;
+  while (TCacheItem* change = FindFrom(next)) {
+    next = change->Number + 1;
+    TItemHeader* item = change->Item;
+    if (change->UpdateResult != urApplied) {
+      // It stays, but what was applied of the record before is past.
+      records_.FreeItem(std::exchange(change->RestoreItem, nullptr));
+      change->IsNew = change->Status == isAppended;
+    } else if (change->Status == isDeleted) {
+      owner.RemoveItem(item);
+    } else {
+      Forget(item);
+      owner.ItemChanged(item);
+    }
+  }
 }
 
 }  // namespace vornask
