@@ -451,5 +451,71 @@ TEST(ClientHandshakeLayer, RefusesFalseServerHellos) {
   for (const TFalseHello& c : newCases) EXPECT_EQ(GetAlertFor(c, spTls13), c.Alert) << c.Fault;
 }
 
+// The messages of a server's first flight up to TLS 1.2, which are plain.
+std::vector<TBytes> SplitFlight(TByteView records) {
+  TBytes joined;
+  for (TByteReader reader(records, RaiseInvalidMessage); !reader.AtEnd();) {
+    reader.ReadBytes(3);
+    const TByteView text = reader.ReadBytes(reader.Read<std::uint16_t>());
+    joined.insert(joined.end(), text.begin(), text.end());
+  }
+  std::vector<TBytes> messages;
+  for (TByteView rest = joined; auto message = THandshakeMessage::TryRead(rest);) {
+    const TByteView bytes = message->GetBytes();
+    messages.emplace_back(bytes.begin(), bytes.end());
+    rest = rest.subspan(bytes.size());
+  }
+  return messages;
+}
+
+TEST(ClientHandshakeLayer, RefusesAFlightInAnotherOrder) {
+  TOpenSSLServer server(TTestCertificate::RSA());
+  server.SetVersion(TLS1_2_VERSION);
+  const TVlSecurityOptions options = TrustingOptions({spTls12});
+  using TFlight = std::vector<TBytes>;
+  // ServerHello, Certificate, ServerKeyExchange, ServerHelloDone
+  const struct {
+    const char* Fault;
+    bool IsRefused;
+    void (*Spoil)(TFlight&);
+  } cases[] = {
+      {"nothing", false, [](TFlight&) {}},
+      {"no ServerHello", true, [](TFlight& flight) { flight.erase(flight.begin()); }},
+      {"no certificate", true, [](TFlight& flight) { flight.erase(flight.begin() + 1); }},
+      {"no key exchange", true, [](TFlight& flight) { flight.erase(flight.begin() + 2); }},
+      {"two ServerHellos", true, [](TFlight& flight) { flight.insert(flight.begin(), flight[0]); }},
+      {"two certificates", true,
+       [](TFlight& flight) { flight.insert(flight.begin() + 1, TBytes(flight[1])); }},
+      {"a Finished already", true,
+       [](TFlight& flight) {
+         flight[3] = {20, 0, 0, 0};
+       }},
+      {"an unknown message", true,
+       [](TFlight& flight) {
+         flight[1] = {99, 0, 0, 0};
+       }},
+  };
+  for (const auto& c : cases) {
+    TBytes sent;
+    TVlSecurityOptions copy = options;
+    TRecordLayer recordLayer(
+        [&](TByteView bytes) { sent.insert(sent.end(), bytes.begin(), bytes.end()); });
+    TClientHandshakeLayer layer(recordLayer, copy);
+    layer.StartHandshake();
+    recordLayer.Flush();
+    server.Accept();
+    TFlight flight = SplitFlight(server.Exchange(sent));
+    ASSERT_EQ(flight.size(), 4u);
+    c.Spoil(flight);
+    bool isRefused = false;
+    try {
+      for (const TBytes& message : flight) layer.ProcessHandshakeRecord(message);
+    } catch (const EVlAlertError& error) {
+      isRefused = error.Alert == TVlAlertDescription::adUnexpectedMessage;
+    }
+    EXPECT_EQ(isRefused, c.IsRefused) << c.Fault;
+  }
+}
+
 }  // namespace
 }  // namespace vornask
