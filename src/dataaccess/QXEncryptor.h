@@ -3,8 +3,11 @@
 #pragma once
 
 #include "foundation/Variant.h"
+#include "memdata/Record.h"
 
 namespace vornask {
+
+class TConverterManager;
 
 class TQXEncryptor {
  public:
@@ -14,5 +17,12 @@ class TQXEncryptor {
   // decrypted throws.
   virtual bool Decrypt(TBytes& value) = 0;
 };
+
+// Only texts, bytes and large objects can be encrypted.
+bool IsEncryptable(TDataType type);
+
+// Decrypts a field of a fetched record in its place.
+void DecryptField(TQXEncryptor& encryptor, const TFieldDesc& field, TRecord record,
+                  const TConverterManager& converters);
 
 }  // namespace vornask

@@ -9,6 +9,7 @@
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
+#include "typemap/DBTypeInfos.h"
 
 namespace vornask {
 
@@ -198,7 +199,9 @@ bool TQXRecordSet::FetchBlock(bool fetchBack) {
   if (uniDirectional_) DropFetchedRecords();
   TFetchBlock block(Store(), fetchRows_);
   const std::int32_t count = InternalFetch(block, fetchBack);
-  for (std::int32_t i = 0; i < count && !encryptedFields_.empty(); ++i) DecryptRecord(block[i]);
+  for (const TQXFieldDesc* field : encryptedFields_)
+    for (std::int32_t i = 0; i < count; ++i)
+      DecryptField(*Encryptor, *field, block[i], mapRules_->GetConverterManager());
   LinkFetchedBlock(block, count, fetchBack);
   return count > 0;
 }
@@ -259,6 +262,89 @@ TQXRecordSet::TFieldList TQXRecordSet::GetDataFieldDescs(bool forRefresh) {
       fields.push_back(&field);
   }
   return fields;
+}
+
+// ---- The fields and their values
+
+std::string TQXRecordSet::GetDataTypeName(const TQXFieldDesc& field) {
+  const TDBTypeInfo* info = DBTypeInfos().FindTypeInfo(field.DBType);
+  return info ? std::string(info->Name) : std::to_string(field.DataType);
+}
+
+std::unique_ptr<TFieldDesc> TQXRecordSet::CreateFieldDesc() const {
+  return std::make_unique<TQXFieldDesc>();
+}
+
+void TQXRecordSet::InternalInitFieldDescs() {
+  TMemData::InternalInitFieldDescs();
+  if (mapRules_->Enabled)
+    for (int i = 0; i < GetFields().Count(); ++i) Mapping().ApplyTo(Field(i));
+  FindEncryptedFields();
+}
+
+TFieldMapping TQXRecordSet::Mapping() const {
+  return {*mapRules_, GetConnection() ? &GetConnection()->GetMapRules() : nullptr};
+}
+
+const TFetchConverter* TQXRecordSet::GetMapFetchConverter(std::string_view fieldName,
+                                                          std::uint16_t dbType,
+                                                          std::int32_t dbLength,
+                                                          std::int32_t dbScale) const {
+  if (IsEncryptedFieldName(fieldName)) return nullptr;
+  return Mapping().FindFetchConverter(fieldName, dbType, dbLength, dbScale);
+}
+
+TVariant TQXRecordSet::GetField(const TFieldDesc& field, TRecord record) const {
+  TVariant value = TMemData::GetField(field, record);
+  const auto& column = static_cast<const TQXFieldDesc&>(field);
+  return column.FetchConverter && !value.IsNull() ? ConvertMapped(column, std::move(value), false)
+                                                  : value;
+}
+
+void TQXRecordSet::PutField(const TFieldDesc& field, TRecord record, const TVariant& value) {
+  const auto& column = static_cast<const TQXFieldDesc&>(field);
+  const bool isMapped = column.FetchConverter && !value.IsEmptyOrNull();
+  TMemData::PutField(field, record, isMapped ? ConvertMapped(column, value, true) : value);
+  SetFieldChanged(field, record, true);
+}
+
+bool TQXRecordSet::IsEncryptedFieldName(std::string_view name) const {
+  if (!Encryptor) return false;
+  const auto names = SplitNames(encryptedFieldNames_);
+  return std::ranges::any_of(
+      names, [&](const std::string& encrypted) { return SameTextAscii(encrypted, name); });
+}
+
+void TQXRecordSet::FindEncryptedFields() {
+  encryptedFields_.clear();
+  for (int i = 0; i < GetFields().Count(); ++i) {
+    TQXFieldDesc& field = Field(i);
+    if (!IsEncryptedFieldName(field.Name) && !IsEncryptedFieldName(field.ActualName)) continue;
+    if (field.FieldDescKind == TFieldDescKind::fdkCalculated || !IsEncryptable(field.DataType))
+      throw Exception(Format(daconsts::sCannotEncryptType, GetDataTypeName(field)));
+    encryptedFields_.push_back(&field);
+  }
+}
+
+// ---- Changed fields: a byte for each behind the values of a record
+
+void TQXRecordSet::InitFields() {
+  TMemData::InitFields();
+  changedOffset_ = trackChangedFields_
+                       ? Store().Layout->Reserve(static_cast<std::uint32_t>(GetFields().Count()))
+                       : 0;
+}
+
+bool TQXRecordSet::GetFieldChanged(const TFieldDesc& field, TRecord record) const {
+  return changedOffset_ != 0 &&
+         record.Bytes()[changedOffset_ + static_cast<std::uint32_t>(field.FieldNo) - 1] !=
+             std::byte{0};
+}
+
+void TQXRecordSet::SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const {
+  if (changedOffset_ != 0)
+    record.Bytes()[changedOffset_ + static_cast<std::uint32_t>(field.FieldNo) - 1] =
+        std::byte{value};
 }
 
 }  // namespace vornask

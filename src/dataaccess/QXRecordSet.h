@@ -15,6 +15,7 @@
 #include <string_view>
 #include <vector>
 
+#include "dataaccess/FieldMapping.h"
 #include "dataaccess/Options.h"
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXEncryptor.h"
@@ -114,17 +115,13 @@ class TQXRecordSet : public TMemData {
   bool FetchBlock(bool fetchBack);
   bool IsFetchCanceled();
 
-  TQXMapRules::RulePtr FindMapRule(std::string_view fieldName, std::uint16_t dbType,
-                                   std::int32_t dbLength, std::int32_t dbScale) const;
-  void ApplyMapRule(TQXFieldDesc& field) const;
-  TVariant Convert(const TQXFieldDesc& field, TVariant value, bool toField) const;
+  TFieldMapping Mapping() const;
 
   // Names separated by ";" or ",", as the dialect writes them, without quotes.
   std::vector<std::string> SplitNames(std::string_view names) const;
 
   bool IsEncryptedFieldName(std::string_view name) const;
   void FindEncryptedFields();
-  void DecryptRecord(TRecord record) const;
 
   std::unique_ptr<TQXCommand> command_;
   std::unique_ptr<TQXMapRules> mapRules_;
