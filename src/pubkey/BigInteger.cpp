@@ -9,19 +9,11 @@
 #include "crypto/LibCrypto.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
+#include "pubkey/BigNum.h"
 #include "pubkey/LibCryptoErrors.h"
 
 namespace vornask {
 namespace {
-
-using TBigNum = std::unique_ptr<BIGNUM, TFreedBy<BN_clear_free>>;
-
-TBigNum ToBigNum(const TBigInteger& value) {
-  const TSecretBytes& bytes = value.ToBytes();
-  TBigNum number(BN_bin2bn(bytes.data(), static_cast<int>(bytes.size()), nullptr));
-  CheckLibCrypto(number != nullptr);
-  return number;
-}
 
 int DigitValue(char digit) {
   if (IsDigit(digit)) return digit - '0';
@@ -72,15 +64,11 @@ TBigInteger TBigInteger::ModPow(const TBigInteger& base, const TBigInteger& expo
   const TLibCryptoErrors errors;
   const std::unique_ptr<BN_CTX, TFreedBy<BN_CTX_free>> context(
       BN_CTX_secure_new_ex(LibCryptoContext()));
-  const TBigNum secret = ToBigNum(exponent);
-  const TBigNum result(BN_new());
-  BN_set_flags(secret.get(), BN_FLG_CONSTTIME);
-  if (BN_mod_exp(result.get(), ToBigNum(base).get(), secret.get(), ToBigNum(modulus).get(),
-                 context.get()) != 1)
+  const TBigNum result = ToBigNum({});
+  if (BN_mod_exp(result.get(), ToBigNum(base).get(), ToBigNum(exponent).get(),
+                 ToBigNum(modulus).get(), context.get()) != 1)
     throw EVlError(TVlErrorCode::seInvalidInputArgs);
-  TSecretBytes bytes(static_cast<std::size_t>(BN_num_bytes(result.get())));
-  BN_bn2bin(result.get(), bytes.data());
-  return CreateFromBytes(bytes);
+  return FromBigNum(result.get());
 }
 
 std::strong_ordering TBigInteger::operator<=>(const TBigInteger& other) const {

@@ -9,13 +9,18 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "crypto/CipherFactory.h"
+#include "crypto/Curve25519.h"
 #include "crypto/LibCrypto.h"
+#include "foundation/Base64.h"
 #include "foundation/VlErrors.h"
+#include "pki/asn1/VlASN1.h"
+#include "pubkey/KeyNumbers.h"
 #include "pubkey/LibCryptoErrors.h"
-#include "pubkey/OldEd25519KeyFile.h"
+#include "pubkey/PasswordEncryption.h"
 #include "pubkey/Pem.h"
 
 namespace vornask {
@@ -68,6 +73,38 @@ evp_pkey_st* Decode(TByteView file, const TContent& content, TPassword& password
   return key;
 }
 
+// Storages of old versions gave the algorithm of Ed25519 keys parameters. RFC 8410 forbids them,
+// and libcrypto refuses the key.
+std::optional<TVlKey> ReadOldEd25519Key(TByteView keyInfo) {
+  TVlASN1Compiler compiler;
+  if (!compiler.ParseData(TVlASN1Description::asn1_Ed25519_PKCS8_KEY_DESC, keyInfo))
+    return std::nullopt;
+  const TByteView value = compiler.GetValueByName("PrivateKeyPoint").ViewAsBytes();
+  TSecretArray<32> privateKey;
+  if (value.size() != privateKey.size()) return std::nullopt;
+  std::copy(value.begin(), value.end(), privateKey.begin());
+  const T32Bytes point = Ed25519PublicKey(privateKey);
+  return MakeKey(
+      TECNumbers{TVlECName::ed25519, {point.begin(), point.end()}, {value.begin(), value.end()}});
+}
+
+// What libcrypto can't read: such keys, and those that an old cipher protects.
+std::optional<TVlKey> ReadOldKeyFile(TByteView file, TPassword& password) {
+  const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+  try {
+    TBytes der(file.begin(), file.end());
+    for (const char* label : {"PRIVATE KEY", "ENCRYPTED PRIVATE KEY"})
+      if (const auto block = ExtractPEMBlock(text, label)) der = TBase64::Decode(block->Body);
+    if (auto key = ReadOldEd25519Key(der)) return key;
+    const TSecretBytes keyInfo = DecryptKeyInfo(der, password.Text);
+    if (keyInfo.empty()) return std::nullopt;
+    if (evp_pkey_st* key = Decode(keyInfo, kContents[0], password)) return TVlKey(key);
+    return ReadOldEd25519Key(keyInfo);
+  } catch (const EVlError&) {
+    return std::nullopt;  // it is no DER
+  }
+}
+
 bool HasSpecificForm(const TVlKey& key, bool publicOnly) {
   if (key.GetIsPSSOnly()) return false;  // the form would lose that
   if (publicOnly) return key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaRSA;
@@ -97,7 +134,7 @@ TVlKey ReadKeyFile(TByteView file, std::string_view password) {
   TPassword given{password};
   for (const TContent& content : kContents)
     if (evp_pkey_st* key = Decode(file, content, given)) return TVlKey(key);
-  if (const auto key = ReadOldEd25519KeyFile(file, password)) return *key;
+  if (const auto key = ReadOldKeyFile(file, given)) return *key;
   if (!given.WasAsked) throw EVlError(TVlErrorCode::seWrongDataFormat);
   throw EVlError(password.empty() ? TVlErrorCode::sePasswordNotSpecified
                                   : TVlErrorCode::seBadKeyData);

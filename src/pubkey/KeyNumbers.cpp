@@ -9,13 +9,12 @@
 
 #include "crypto/LibCrypto.h"
 #include "foundation/VlErrors.h"
+#include "pubkey/BigNum.h"
 #include "pubkey/ECNames.h"
 #include "pubkey/LibCryptoErrors.h"
 
 namespace vornask {
 namespace {
-
-using TBigNum = std::unique_ptr<BIGNUM, TFreedBy<BN_clear_free>>;
 
 bool IsWeierstrass(TVlECName curve) {
   return curve != TVlECName::x25519 && curve != TVlECName::ed25519;
@@ -25,10 +24,7 @@ bool IsWeierstrass(TVlECName curve) {
 TBigInteger GetNumber(evp_pkey_st* key, const char* name) {
   BIGNUM* found = nullptr;
   if (EVP_PKEY_get_bn_param(key, name, &found) != 1) return {};
-  const TBigNum number(found);
-  TSecretBytes bytes(static_cast<std::size_t>(BN_num_bytes(found)));
-  BN_bn2bin(found, bytes.data());
-  return TBigInteger::CreateFromBytes(bytes);
+  return FromBigNum(TBigNum(found).get());
 }
 
 template <class TResult>
@@ -72,10 +68,7 @@ class TKeyBuilder {
  public:
   TKeyBuilder() : builder_(OSSL_PARAM_BLD_new()) { CheckLibCrypto(builder_ != nullptr); }
 
-  void Add(const char* name, const TBigInteger& value) {
-    const TSecretBytes& bytes = value.ToBytes();
-    Add(name, TBigNum(BN_bin2bn(bytes.data(), static_cast<int>(bytes.size()), nullptr)));
-  }
+  void Add(const char* name, const TBigInteger& value) { Add(name, ToBigNum(value)); }
   void Add(const char* name, TBigNum value) {
     CheckLibCrypto(value && OSSL_PARAM_BLD_push_BN(builder_.get(), name, value.get()) == 1);
     numbers_.push_back(std::move(value));
@@ -117,17 +110,12 @@ class TKeyBuilder {
 
 // d mod (prime - 1): the formats leave these two out, libcrypto wants them.
 TBigNum ReducedExponent(const TBigInteger& exponent, const TBigInteger& prime) {
-  const auto toBigNum = [](const TBigInteger& value) {
-    return TBigNum(
-        BN_bin2bn(value.ToBytes().data(), static_cast<int>(value.ToBytes().size()), nullptr));
-  };
   const std::unique_ptr<BN_CTX, TFreedBy<BN_CTX_free>> context(
       BN_CTX_secure_new_ex(LibCryptoContext()));
-  const TBigNum d = toBigNum(exponent), modulus = toBigNum(prime);
-  TBigNum result(BN_new());
-  BN_set_flags(d.get(), BN_FLG_CONSTTIME);
+  const TBigNum modulus = ToBigNum(prime);
+  TBigNum result = ToBigNum({});
   if (BN_sub_word(modulus.get(), 1) != 1 ||
-      BN_mod(result.get(), d.get(), modulus.get(), context.get()) != 1)
+      BN_mod(result.get(), ToBigNum(exponent).get(), modulus.get(), context.get()) != 1)
     throw EVlError(TVlErrorCode::seBadKeyData);
   return result;
 }

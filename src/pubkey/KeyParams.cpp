@@ -51,12 +51,6 @@ void WriteHashes(TVlASN1Compiler& compiler, const TParams& params) {
   }
 }
 
-// The outer sequence stands there even with nothing in it.
-TBytes Build(TVlASN1Compiler& compiler) {
-  const TBytes der = compiler.Build();
-  return der.empty() ? TBytes{0x30, 0} : der;
-}
-
 int ReadInteger(const TVlASN1Compiler& compiler, std::string_view name, int absent) {
   const TVlLexemInfo& field = compiler.GetValueByName(name);
   if (field.GetIsNull()) return absent;
@@ -86,7 +80,7 @@ TBytes TVlPSSParams::Encode() const {
     compiler.GetValueByName("SaltLength").SetAsInteger(SaltLength);
   if (TrailerField != defaults.TrailerField)
     compiler.GetValueByName("TrailerField").SetAsInteger(TrailerField);
-  return Build(compiler);
+  return compiler.Build();
 }
 
 TVlOAEPParams TVlOAEPParams::Decode(TByteView der) {
@@ -100,7 +94,7 @@ TBytes TVlOAEPParams::Encode() const {
   TVlASN1Compiler compiler;
   compiler.Parse(TVlASN1Description::asn1_RSAES_OAEP_PARAMS_DESC);
   WriteHashes(compiler, *this);
-  return Build(compiler);
+  return compiler.Build();
 }
 
 }  // namespace vornask

@@ -56,6 +56,16 @@ TEST(VlKey, ReadsEveryFormOfAKeyFile) {
   EXPECT_FALSE(ReadKey("rsa.pem").IsEqual(ReadKey("ec.pem")));
 }
 
+TEST(VlKey, ReadsFilesUnderOldCiphers) {
+  const TVlKey publicKey = ReadKey("ec-public.pem");
+  for (const auto& fields : test::ReadCases("old_ciphers.txt")) {
+    SCOPED_TRACE(fields[0]);
+    const TBytes file = HexToBytes(fields[1]);
+    EXPECT_TRUE(TVlKey::ImportFrom(file, "s3cret").IsEqual(publicKey));
+    EXPECT_THROW(TVlKey::ImportFrom(file, "wrong"), EVlError);
+  }
+}
+
 // The key of RFC 8032, 7.1, test 3; make_old_keys.py wrote the files.
 TEST(VlKey, ReadsOldEd25519Files) {
   const TVlKey publicKey = TVlKey::ImportECPublicKey(

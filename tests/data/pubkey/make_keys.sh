@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Writes the key files, signatures.txt and curves.txt of this folder with the tools of OpenSSL 3,
+# Writes the key files, signatures.txt and the like of this folder with the tools of OpenSSL 3,
 # OpenSSH and PuTTY. The password of encrypted keys is "s3cret".
 set -euo pipefail
 cd "$(dirname "$0")"
@@ -20,6 +20,13 @@ openssl pkcs8 -topk8 -nocrypt -in ec.pem -out ec-pkcs8.pem
 openssl ec -in ec.pem -pubout -out ec-public.pem
 openssl genpkey -algorithm ED25519 -out ed25519.pem
 openssl genpkey -algorithm X25519 -out x25519.pem
+
+# Each line: a cipher, and ec.pem encrypted by it.
+for cipher in PBE-MD5-DES PBE-SHA1-DES PBE-MD5-RC2-64 PBE-SHA1-RC2-64 PBE-SHA1-RC4-128 \
+  PBE-SHA1-RC4-40 PBE-SHA1-3DES PBE-SHA1-2DES PBE-SHA1-RC2-128 PBE-SHA1-RC2-40; do
+  echo "$cipher $(openssl pkcs8 -provider legacy -provider default -topk8 -v1 $cipher -in ec.pem \
+    -passout pass:s3cret -outform DER | xxd -p | tr -d '\n')"
+done >old_ciphers.txt
 
 # The keys above in the forms of SSH programs. puttygen's own default for encrypted ones is another.
 ssh() { # key target options...

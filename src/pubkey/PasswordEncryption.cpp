@@ -1,0 +1,189 @@
+#include "pubkey/PasswordEncryption.h"
+
+#include <openssl/pkcs12.h>
+
+#include <algorithm>
+
+#include "crypto/CipherFactory.h"
+#include "crypto/KeyDerivation.h"
+#include "crypto/LibCrypto.h"
+#include "foundation/VlErrors.h"
+#include "pki/asn1/DerReader.h"
+#include "pki/asn1/ObjectIdentifier.h"
+#include "pki/asn1/VlASN1.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlHashAlgorithm;
+
+// Files say how often a digest is repeated. Beyond this, one would occupy us for minutes.
+constexpr std::int64_t kMostIterations = 10'000'000;
+
+constexpr std::string_view kPBES2 = "1.2.840.113549.1.5.13";
+
+struct TOldScheme {
+  std::string_view Oid;
+  TVlHashAlgorithm Hash;
+  TCipherKind Cipher;
+  std::size_t KeySize;
+};
+// The key and the chaining block are the two halves of one digest.
+constexpr TOldScheme kPBES1[] = {{"1.2.840.113549.1.5.1", haMD2, TCipherKind::DES, 8},
+                                 {"1.2.840.113549.1.5.3", haMD5, TCipherKind::DES, 8},
+                                 {"1.2.840.113549.1.5.4", haMD2, TCipherKind::RC2, 8},
+                                 {"1.2.840.113549.1.5.6", haMD5, TCipherKind::RC2, 8},
+                                 {"1.2.840.113549.1.5.10", haSHA1, TCipherKind::DES, 8},
+                                 {"1.2.840.113549.1.5.11", haSHA1, TCipherKind::RC2, 8}};
+constexpr TOldScheme kPKCS12[] = {{"1.2.840.113549.1.12.1.1", haSHA1, TCipherKind::RC4, 16},
+                                  {"1.2.840.113549.1.12.1.2", haSHA1, TCipherKind::RC4, 5},
+                                  {"1.2.840.113549.1.12.1.3", haSHA1, TCipherKind::TripleDES, 24},
+                                  {"1.2.840.113549.1.12.1.4", haSHA1, TCipherKind::TripleDES, 16},
+                                  {"1.2.840.113549.1.12.1.5", haSHA1, TCipherKind::RC2, 16},
+                                  {"1.2.840.113549.1.12.1.6", haSHA1, TCipherKind::RC2, 5}};
+constexpr std::size_t kOldBlockSize = 8;
+
+// The digests under HMAC
+constexpr struct {
+  std::string_view Oid;
+  TVlHashAlgorithm Hash;
+} kPseudoRandomFunctions[] = {{"1.2.840.113549.2.7", haSHA1},
+                              {"1.2.840.113549.2.8", haSHA2_224},
+                              {"1.2.840.113549.2.9", haSHA2_256},
+                              {"1.2.840.113549.2.10", haSHA2_384},
+                              {"1.2.840.113549.2.11", haSHA2_512}};
+
+template <class TTable>
+auto FindOid(const TTable& table, std::string_view oid) {
+  const auto row = std::find_if(std::begin(table), std::end(table),
+                                [&](const auto& candidate) { return candidate.Oid == oid; });
+  return row != std::end(table) ? &*row : nullptr;
+}
+
+void CheckIterations(std::int64_t iterations) {
+  if (iterations < 1 || iterations > kMostIterations)
+    throw EVlError(TVlErrorCode::seWrongDataFormat);
+}
+
+TVlASN1Compiler Parse(TVlASN1Description description, TByteView parameters) {
+  TVlASN1Compiler compiler;
+  if (!compiler.ParseData(description, parameters)) throw EVlError(TVlErrorCode::seWrongDataFormat);
+  return compiler;
+}
+
+std::unique_ptr<TSymmetricAlgorithm> CreatePBES2Cipher(TByteView parameters,
+                                                       std::string_view password) {
+  const TVlASN1Compiler compiler = Parse(TVlASN1Description::asn1_PBES2_PARAMS_DESC, parameters);
+  TVlHashAlgorithm hash = haSHA1;
+  if (const TVlLexemInfo& function = compiler.GetValueByName("PRF"); !function.GetIsNull()) {
+    const auto row =
+        FindOid(kPseudoRandomFunctions, function.GetValueByName("Algorithm").GetAsOID());
+    if (row == nullptr) return nullptr;
+    hash = row->Hash;
+  }
+  const TVlSymmetricAlgorithm cipher =
+      CipherFactory::OidToSymmetricAlgorithm(compiler.GetValueByName("Algo").GetAsOID());
+  const std::int64_t iterations = compiler.GetValueByName("Iters").GetAsInteger();
+  CheckIterations(iterations);
+  const TSecretBytes key = DeriveKeyFromPassword(
+      hash, AsBytes(password), compiler.GetValueByName("Salt").GetAsBytes(),
+      static_cast<std::uint64_t>(iterations), CipherFactory::GetKeySize(cipher));
+  return CipherFactory::CreateCipher(cipher, key, compiler.GetValueByName("IV").GetAsBytes());
+}
+
+// PBKDF1 of RFC 8018
+std::unique_ptr<TSymmetricAlgorithm> CreatePBES1Cipher(const TOldScheme& scheme, TByteView salt,
+                                                       std::int64_t iterations,
+                                                       std::string_view password) {
+  const auto hash = CipherFactory::CreateHash(scheme.Hash);
+  hash->TransformBlock(AsBytes(password));
+  TBytes digest = hash->TransformFinalBlock(salt);
+  for (; iterations > 1; --iterations) digest = hash->ComputeHash(digest);
+  const TByteView both = digest;
+  auto cipher =
+      CipherFactory::CreateCipher(scheme.Cipher, TCipherMode::cmCBC, both.first(scheme.KeySize),
+                                  both.subspan(scheme.KeySize, kOldBlockSize));
+  CleanseMemory(digest.data(), digest.size());
+  return cipher;
+}
+
+std::unique_ptr<TSymmetricAlgorithm> CreatePKCS12Cipher(const TOldScheme& scheme, TByteView salt,
+                                                        std::int64_t iterations,
+                                                        std::string_view password) {
+  const auto derive = [&](TKeyPurpose purpose, std::size_t size) {
+    return TVlKeyDerivationProcessor::PKCS12DeriveKey(scheme.Hash, password, salt, purpose,
+                                                      iterations, size);
+  };
+  TSecretBytes key = derive(TKeyPurpose::kpCipherKey, scheme.KeySize);
+  if (scheme.Cipher == TCipherKind::RC4)
+    return CipherFactory::CreateCipher(scheme.Cipher, TCipherMode::cmECB, key, {});
+  if (scheme.Cipher == TCipherKind::TripleDES && key.size() == 2 * kOldBlockSize)
+    key.insert(key.end(), key.begin(), key.begin() + kOldBlockSize);  // the first key once more
+  return CipherFactory::CreateCipher(scheme.Cipher, TCipherMode::cmCBC, key,
+                                     derive(TKeyPurpose::kpIV, kOldBlockSize));
+}
+
+// False when the last block doesn't end as PKCS #7 fills it up.
+bool RemovePadding(TSecretBytes& text, std::size_t blockSize) {
+  const std::size_t count = text.empty() ? 0 : text.back();
+  if (count == 0 || count > blockSize || count > text.size()) return false;
+  const auto start = text.end() - static_cast<std::ptrdiff_t>(count);
+  if (std::count(start, text.end(), count) != static_cast<std::ptrdiff_t>(count)) return false;
+  text.erase(start, text.end());
+  return true;
+}
+
+}  // namespace
+
+TSecretBytes TVlKeyDerivationProcessor::PKCS12DeriveKey(TVlHashAlgorithm hash,
+                                                        std::string_view password, TByteView salt,
+                                                        TKeyPurpose purpose,
+                                                        std::int64_t iterations, std::size_t size) {
+  CheckIterations(iterations);
+  TSecretBytes key(size);
+  TBytes saltCopy(salt.begin(), salt.end());  // libcrypto doesn't promise to leave it alone
+  CheckLibCrypto(PKCS12_key_gen_utf8_ex(password.data(), static_cast<int>(password.size()),
+                                        saltCopy.data(), static_cast<int>(saltCopy.size()),
+                                        static_cast<int>(purpose), static_cast<int>(iterations),
+                                        static_cast<int>(size), key.data(), LibCryptoDigest(hash),
+                                        LibCryptoContext(), nullptr) == 1);
+  return key;
+}
+
+std::unique_ptr<TSymmetricAlgorithm> TVlKeyDerivationProcessor::CreatePBECipher(
+    std::string_view oid, TByteView parameters, std::string_view password) {
+  if (oid == kPBES2) return CreatePBES2Cipher(parameters, password);
+  const TOldScheme *pbes1 = FindOid(kPBES1, oid), *pkcs12 = FindOid(kPKCS12, oid);
+  if (pbes1 == nullptr && pkcs12 == nullptr) return nullptr;
+  const TVlASN1Compiler compiler = Parse(TVlASN1Description::asn1_PBES1_PARAMS_DESC, parameters);
+  const TBytes salt = compiler.GetValueByName("Salt").GetAsBytes();
+  const std::int64_t iterations = compiler.GetValueByName("Iters").GetAsInteger();
+  CheckIterations(iterations);
+  return pbes1 != nullptr ? CreatePBES1Cipher(*pbes1, salt, iterations, password)
+                          : CreatePKCS12Cipher(*pkcs12, salt, iterations, password);
+}
+
+TSecretBytes DecryptKeyInfo(TByteView der, std::string_view password) {
+  try {
+    // EncryptedPrivateKeyInfo ::= SEQUENCE {
+    TDerReader info(TDerReader(der).Read().Content);
+    //   encryptionAlgorithm SEQUENCE {algorithm OBJECT IDENTIFIER, parameters ANY},
+    TDerReader algorithm(info.Read().Content);
+    const std::string oid = DecodeOID(algorithm.Read().Content);
+    const TByteView parameters = algorithm.Read().Encoded;
+    //   encryptedData OCTET STRING}
+    const TByteView data = info.Read().Content;
+
+    const auto cipher = TVlKeyDerivationProcessor::CreatePBECipher(oid, parameters, password);
+    const std::size_t blockSize = cipher ? cipher->GetBlockSize() : 0;
+    if (blockSize == 0 || data.size() % blockSize != 0) return {};
+    TSecretBytes text(data.begin(), data.end());
+    cipher->Decrypt(text);
+    if (blockSize > 1 && !RemovePadding(text, blockSize)) return {};
+    return text;
+  } catch (const EVlError&) {
+    return {};
+  }
+}
+
+}  // namespace vornask

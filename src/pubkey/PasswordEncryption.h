@@ -1,0 +1,36 @@
+// Ciphers whose key comes from a password, as encrypted keys and PKCS #12 files name them. Those of
+// old files are among them, for which libcrypto would need a module that not every host has.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+#include "crypto/Algorithms.h"
+#include "crypto/Secret.h"
+#include "crypto/SymmetricAlgorithm.h"
+#include "foundation/Bytes.h"
+
+namespace vornask {
+
+enum class TKeyPurpose : std::uint8_t { kpCipherKey = 1, kpIV = 2, kpMacKey = 3 };
+
+struct TVlKeyDerivationProcessor {
+  // RFC 7292, appendix B.
+  static TSecretBytes PKCS12DeriveKey(TVlHashAlgorithm hash, std::string_view password,
+                                      TByteView salt, TKeyPurpose purpose, std::int64_t iterations,
+                                      std::size_t size);
+  // For an AlgorithmIdentifier of PBES2, PBES1 or PKCS #12, given by its identifier and the DER of
+  // its parameters. Null when nobody here knows it; seWrongDataFormat for parameters that don't
+  // fit.
+  static std::unique_ptr<TSymmetricAlgorithm> CreatePBECipher(std::string_view oid,
+                                                              TByteView parameters,
+                                                              std::string_view password);
+};
+
+// The PKCS #8 key info in an encrypted one. Empty when `der` is something else, or the password
+// doesn't open it.
+TSecretBytes DecryptKeyInfo(TByteView der, std::string_view password);
+
+}  // namespace vornask
