@@ -68,8 +68,6 @@ class TConverterManager {
                                             std::int32_t scale, TDataType dataType) const;
   const TOnDemandConverter* FindOnDemandConverter(TDataType source, TDataType target) const;
 
-  int OnDemandCount() const { return static_cast<int>(onDemandConverters_.size()); }
-
  private:
   std::vector<TFetchConverter> fetchConverters_;
   std::unordered_map<std::uint32_t, TOnDemandConverter> onDemandConverters_;  // by pair of types

@@ -271,7 +271,7 @@ TConvertStatus Convert(TConvertInfo& info) {
 
 }  // namespace
 
-#define CONVERTER(name, source, target) \
+#define CONVERTER(name, source, target, size) \
   TConvertStatus TDataConverters::name(TConvertInfo& info) { return Convert<source, target>(info); }
 #include "typemap/DataConverters.def"
 #undef CONVERTER

@@ -8,7 +8,7 @@
 namespace vornask {
 
 struct TDataConverters {
-#define CONVERTER(name, source, target) static TConvertStatus name(TConvertInfo& info);
+#define CONVERTER(name, source, target, size) static TConvertStatus name(TConvertInfo& info);
 #include "typemap/DataConverters.def"
 #undef CONVERTER
 };

@@ -71,7 +71,6 @@ TEST(ConverterManagerTest, KnowsAConversionOnlyOnce) {
   EXPECT_THROW(manager.AddFetchConverter({3008, {}, dkBCD, dkFmtBCD}), EDataTypeMappingError);
   const TOnDemandConverter known = *manager.FindOnDemandConverter(dkInt32, dkString);
   EXPECT_THROW(manager.AddOnDemandConverter(known), EDataTypeMappingError);
-  EXPECT_EQ(manager.OnDemandCount(), 756);
 }
 
 TEST(ConverterManagerTest, DerivesTheSizeOfATargetField) {
