@@ -2,6 +2,7 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
+#include "memdata/Messages.h"
 
 namespace vornask {
 namespace {
@@ -22,7 +23,7 @@ void TRecord::SetRef(const TFieldDesc& field, const TValueRef& value) const {
 std::span<const std::uint8_t> TRecord::GetBytes(const TFieldDesc& field) const {
   const TValueRef value = GetRef(field);
   if (!value.IsObject()) return {reinterpret_cast<const std::uint8_t*>(value.Buffer), value.Size};
-  Assert(IsBlobDataType(field.DataType), "Field is not BLOB");
+  Assert(IsBlobDataType(field.DataType), daconsts::sneedblobtype);
   return static_cast<const TBlob*>(value.Object)->Bytes();
 }
 
@@ -84,7 +85,7 @@ TBlob* TRecord::FindBlob(const TFieldDesc& field) const {
 }
 
 TBlob* TRecord::GetBlob(const TFieldDesc& field) const {
-  Assert(IsBlobDataType(field.DataType), "Field is not BLOB");
+  Assert(IsBlobDataType(field.DataType), daconsts::sneedblobtype);
   if (IsNull(field)) return nullptr;
   if (TBlob* blob = FindBlob(field)) return blob;
   auto blob = MakeRef<TBlob>(field.DataType == dkWideMemo);
@@ -94,7 +95,7 @@ TBlob* TRecord::GetBlob(const TFieldDesc& field) const {
 }
 
 void TRecord::SetBlob(const TFieldDesc& field, Ref<TBlob> blob) {
-  Assert(IsBlobDataType(field.DataType), "Field is not BLOB");
+  Assert(IsBlobDataType(field.DataType), daconsts::sneedblobtype);
   if (!blob || blob->IsNull()) return SetNull(field);
   if (field.DataType != dkBlob) blob->SetIsUnicode(field.DataType == dkWideMemo);
   SetObject(field, blob);
