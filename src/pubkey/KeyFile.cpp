@@ -121,7 +121,7 @@ TSecretBytes Encode(const TVlKey& key, bool publicOnly, const char* format, cons
   std::uint8_t* data = nullptr;
   std::size_t size = 0;
   CheckLibCrypto(encoder != nullptr && OSSL_ENCODER_to_data(encoder.get(), &data, &size) == 1);
-  const TSecretBytes file(data, data + size);
+  TSecretBytes file(data, data + size);
   OPENSSL_clear_free(data, size);
   return file;
 }
@@ -170,7 +170,7 @@ TSecretBytes WriteEncryptedKeyFile(const TVlKey& key, std::string_view password,
       PKCS8_set0_pbe_ex(password.data(), static_cast<int>(password.size()), content.get(),
                         algorithm.get(), LibCryptoContext(), nullptr));
   CheckLibCrypto(encrypted != nullptr);
-  algorithm.release();  // now part of the result
+  static_cast<void>(algorithm.release());  // now part of the result
 
   TBytes der(static_cast<std::size_t>(i2d_X509_SIG(encrypted.get(), nullptr)));
   std::uint8_t* target = der.data();
