@@ -1,0 +1,123 @@
+#include <gtest/gtest.h>
+
+#include "foundation/OperationExceptions.h"
+#include "json/VlJson.h"
+
+namespace vornask {
+namespace {
+
+struct TCase {
+  std::string Read, Written;
+};
+
+void ExpectWritten(const std::vector<TCase>& cases) {
+  for (const auto& [read, written] : cases)
+    EXPECT_EQ(SerializeToText(*DeserializeText(read)), written) << read;
+}
+
+void ExpectRefused(const std::vector<std::string>& texts) {
+  for (const std::string& text : texts) EXPECT_THROW(DeserializeText(text), JSONException) << text;
+}
+
+std::string Nested(std::size_t depth, std::string_view open, std::string_view close) {
+  std::string text;
+  for (std::size_t i = 0; i < depth; ++i) text += open;
+  text += '1';
+  for (std::size_t i = 0; i < depth; ++i) text += close;
+  return text;
+}
+
+TEST(JSONText, KeepsWhatItReads) {
+  ExpectWritten({
+      {R"( { "a" : [ 1 , true , null , "b" ] , "" : { } } )", R"({"a":[1,true,null,"b"],"":{}})"},
+      {R"({"b":1,"a":2,"b":3})", R"({"b":1,"a":2,"b":3})"},
+      {"[]", "[]"},
+      {"-0.5e-3", "-0.5e-3"},
+      {"123456789012345678901234567890.12345678901234567890",
+       "123456789012345678901234567890.12345678901234567890"},
+  });
+}
+
+TEST(JSONText, IsLenient) {
+  ExpectWritten({
+      {"{name: abc, 1: TRUE, ,b:Null,}", R"({"name":"abc","1":true,"b":null})"},
+      {"[1 2,,3,]", "[1,2,3]"},
+      {"[+5, 007, -00.5]", "[5,7,-0.5]"},
+      {R"(["a\qb\u12"])", R"(["a\\qb\\u12"])"},
+      {R"({"a":1} and more)", R"({"a":1})"},
+      {R"({"$ref":"#/definitions/a"})", R"({"$ref":"#\/definitions\/a"})"},
+  });
+}
+
+TEST(JSONText, ResolvesEscapes) {
+  const std::vector<TCase> cases = {
+      {R"("\"\/\\\b\f\n\r\t")", "\"/\\\b\f\n\r\t"},
+      {R"("\u00e9\u20AC\ud83d\ude00")", "é€😀"},
+      {R"("\ud83d-\ude00\ud83d\u0041")", "\uFFFD-\uFFFD\uFFFDA"},  // halves of pairs
+      {"\"a\xFF\xC3\"", "a\uFFFD\uFFFD"},                          // no UTF-8
+  };
+  for (const auto& [text, content] : cases)
+    EXPECT_EQ(DeserializeText(text)->AsString(), content) << text;
+  EXPECT_EQ(DeserializeText(R"("a\u0000b")")->AsString(), std::string("a\0b", 3));
+}
+
+TEST(JSONText, EscapesNamesAndTexts) {
+  TJSONObject object;
+  object.AddPair("a\",\"admin\":\"", std::make_unique<TJSONString>("\x01\x1F\n/\\é"));
+  EXPECT_EQ(object.AsString(), R"({"a\",\"admin\":\"":"\u0001\u001F\n\/\\é"})");
+}
+
+TEST(JSONText, RefusesWhatIsMalformed) {
+  ExpectRefused({"",          "'abc'",      "/* a */ 1", "// a\n1",    "]",
+                 "{",         "[",          "[1",        "[1}",        R"({"a":1)",
+                 R"({"a"})",  R"({"a" 1})", R"({"a":})", R"({"a":1])", R"("abc)",
+                 R"("abc\")", "-",          "1.",        ".",          "1e",
+                 "0x10",      "1-2",        "--1",       "1\"a\"",     "{'a':1}"});
+}
+
+TEST(JSONText, LimitsTheDepth) {
+  EXPECT_NO_THROW(DeserializeText(Nested(kMaxJSONDepth, "[", "]")));
+  ExpectRefused({Nested(kMaxJSONDepth + 1, "[", "]"), Nested(100'000, "[", ""),
+                 Nested(100'000, R"({"a":)", ""),
+                 Nested(100'000, R"({"$code":"","$scope":{"a":)", "")});
+}
+
+TEST(JSONText, ReadsEveryFormOfExtendedValues) {
+  ExpectWritten({
+      {R"({"$OID":"000102030405060708090a0b"})", R"({"$oid":"000102030405060708090A0B"})"},
+      {R"({"$date":"2024-01-31 12:34:56.789"})", R"({"$date":"2024-01-31T12:34:56.789Z"})"},
+      {R"({"$date":"2024-01-31T12:34:56.789+02:00"})", R"({"$date":"2024-01-31T10:34:56.789Z"})"},
+      {R"({"$date":{"$numberLong":"-99999999999999"}})",
+       R"({"$date":{"$numberLong":"-99999999999999"}})"},
+      {R"({"$binary":"AQI=","$type":"16"})", R"({"$binary":{"base64":"AQI=","subType":"10"}})"},
+      {R"({"$binary":{"subType":"10","base64":"AQI="}})",
+       R"({"$binary":{"base64":"AQI=","subType":"10"}})"},
+      {R"({"$regularExpression":{"pattern":"a","options":"i"}})",
+       R"({"$regex":"a","$options":"i"})"},
+      {R"({"$ref":"c","$id":"000102030405060708090a0b"})",
+       R"({"$ref":"c","$id":{"$oid":"000102030405060708090A0B"}})"},
+      {R"({"$minkey":1})", R"({"$minKey":1})"},
+      {R"([{"$undefined":true}])", R"([{"$undefined":true}])"},
+      {R"({"$numberDecimal":1.50})", R"({"$numberDecimal":"1.50"})"},
+  });
+}
+
+TEST(JSONText, RefusesMalformedExtendedValues) {
+  ExpectRefused({
+      R"({"$oid":"000102030405060708090a0"})",
+      R"({"$oid":"000102030405060708090a0g"})",
+      R"({"$numberLong":5})",
+      R"({"$numberLong":"9223372036854775808"})",
+      R"({"$numberInt":"2147483648"})",
+      R"({"$numberDecimal":"12345678901234567890123456789012345"})",
+      R"({"$date":"2024-02-30"})",
+      R"({"$timestamp":{"i":1,"t":2}})",
+      R"({"$binary":"AQI=","$type":"256"})",
+      R"({"$minKey":2})",
+      R"({"$undefined":true)",
+      R"({"$oid":"000102030405060708090a0b","a":1})",
+  });
+}
+
+}  // namespace
+}  // namespace vornask

@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include "foundation/OperationExceptions.h"
+#include "json/VlJson.h"
+
+namespace vornask {
+namespace {
+
+std::unique_ptr<TJSONObject> ReadObject(std::string_view text) {
+  return std::unique_ptr<TJSONObject>(dynamic_cast<TJSONObject*>(DeserializeText(text).release()));
+}
+
+TEST(VlJson, FindsValuesByNameAndPath) {
+  const auto object = ReadObject(R"({"A":{"b":[1,{"c":"x"}]},"name":1,"NAME":2})");
+  EXPECT_EQ(object->FindPair("Name")->Value->AsString(), "1");
+  EXPECT_EQ(object->FindPair("b"), nullptr);  // members only
+  EXPECT_EQ(object->FindValue("a.B.0")->AsString(), "1");
+  EXPECT_EQ(object->FindValue("c")->AsString(), "x");
+  EXPECT_EQ(object->FindValue("c")->GetPath(), "A.b.1.c");
+  EXPECT_EQ(object->FindValue("0"), nullptr);  // elements have no names
+  EXPECT_EQ(
+      ReadObject(R"({"f":{"$code":"","$scope":{"x":5}}})")->FindValue("f.scope.x")->AsString(),
+      "5");
+}
+
+TEST(VlJson, PathsFollowTheTree) {
+  const auto object = ReadObject(R"({"a":[1,2,3]})");
+  auto& array = dynamic_cast<TJSONArray&>(*object->FindValue("a"));
+  const TJSONValue& last = array.GetItem(2);
+  array.RemoveElement(array.GetItem(0));
+  object->SetPath("root");
+  EXPECT_EQ(last.GetPath(), "root.a.1");
+  const TJSONValuePtr copy = array.Clone();
+  EXPECT_EQ(copy->GetItem(1).GetPath(), "root.a.1");
+  EXPECT_EQ(copy->GetParent(), nullptr);
+}
+
+TEST(VlJson, ContextBelongsToTheTree) {
+  int context = 0;
+  const auto object = ReadObject(R"({"a":[1]})");
+  object->SetContext(&context);
+  EXPECT_EQ(object->FindValue("a.0")->GetContext(), &context);
+  EXPECT_EQ(object->Clone()->GetItem(0).GetContext(), &context);
+}
+
+TEST(VlJson, AssignsToTheMembersThatExist) {
+  const auto target = ReadObject(R"({"a":1,"c":[1,2],"f":{"$code":"x","$scope":{"y":1}}})");
+  target->Assign(*ReadObject(R"({"a":5,"b":2,"c":[7],"f":{"$code":"z","$scope":{"y":2}}})"));
+  EXPECT_EQ(target->AsString(), R"({"a":5,"c":[7,2],"f":{"$code":"z","$scope":{"y":2}}})");
+  EXPECT_THROW(target->Assign(*ReadObject(R"({"a":true})")), JSONException);
+}
+
+TEST(VlJson, ComparesKindsAndNames) {
+  const auto object = ReadObject(R"({"a":1,"b":[true]})");
+  EXPECT_TRUE(object->IsEqual(*ReadObject(R"({"a":2,"b":[false]})")));
+  for (const char* other : {R"({"b":[true],"a":1})", R"({"A":1,"b":[true]})", R"({"a":1,"b":[1]})",
+                            R"({"a":1,"b":[]})", R"({"a":1})"})
+    EXPECT_FALSE(object->IsEqual(*ReadObject(other))) << other;
+}
+
+TEST(VlJson, RemovesPairs) {
+  const auto object = ReadObject(R"({"a":1,"b":2})");
+  object->RemovePair(*object->FindPair("a"));
+  EXPECT_EQ(object->AsString(), R"({"b":2})");
+  EXPECT_THROW(object->AddPair("c", nullptr), JSONException);
+}
+
+TEST(VlJson, ConvertsDates) {
+  TJSONDateTime moment;
+  moment.SetValue(EncodeDateTime({1899, 12, 29}, {18, 0, 0, 1}));
+  EXPECT_EQ(moment.AsString(), R"({"$date":"1899-12-29T18:00:00.001Z"})");
+  EXPECT_EQ(DecodeTime(moment.GetValue()), (TTimeParts{18, 0, 0, 1}));
+}
+
+}  // namespace
+}  // namespace vornask
