@@ -128,6 +128,13 @@ void TFileStream::SetSize(std::int64_t size) {
   if (Retry([&] { return ::ftruncate(file_, size); }) == -1) RaiseSystemError("Stream size error");
 }
 
+std::vector<std::uint8_t> ReadWholeFile(const std::string& fileName) {
+  TFileStream stream(fileName, TFileMode::fmOpenRead);
+  std::vector<std::uint8_t> bytes(static_cast<std::size_t>(stream.GetSize()));
+  stream.ReadBuffer(bytes);
+  return bytes;
+}
+
 void WriteFileAtomically(const std::string& fileName, std::span<const std::uint8_t> bytes,
                          unsigned mode) {
   std::string temporary = fileName + ".XXXXXX";

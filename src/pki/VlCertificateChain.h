@@ -23,10 +23,10 @@ using TVlObtainCRLEvent = std::function<std::shared_ptr<const TVlCRL>(
     const TVlGeneralNames& distributionPoint, bool update)>;
 
 struct TChainCheck {  // all that a check depends on, so that a test can fix it
-  std::chrono::sys_seconds Now;
-  std::string Purpose;          // 1.3.6.1.5.5.7.3.1 or .2; empty for any
-  std::string HostName;         // empty on a server only
-  TVlObtainCRLEvent ObtainCRL;  // empty: no revocation check
+  std::chrono::sys_seconds Now = {};
+  std::string Purpose = {};          // 1.3.6.1.5.5.7.3.1 or .2; empty for any
+  std::string HostName = {};         // empty on a server only
+  TVlObtainCRLEvent ObtainCRL = {};  // empty: no revocation check
 };
 
 struct TVlCertificateChain {

@@ -1,40 +1,82 @@
-// Lists name their items; a storage keeps bytes by kind and name.
+// Keys, users, certificates and revocation lists under their names, in memory or in files.
 #pragma once
 
-#include <cstddef>
-#include <memory>
+#include <functional>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "foundation/Bytes.h"
 #include "pki/VlCertificate.h"
+#include "pki/VlStorageList.h"
+#include "pubkey/VlKey.h"
 
 namespace vornask {
 
-template <class Item>
-class TVlStorageList {  // TVlKeyList, TVlUserList, TVlCertificateList, TVlCRLList; for many threads
+using TVlKeyList = TVlStorageList<TVlKey>;
+using TVlCertificateList = TVlStorageList<TVlCertificate>;
+
+// All threads may use a storage, but set its options before. The lists live as long as it does.
+class TVlStorage {
  public:
-  using TItemPtr = std::shared_ptr<const Item>;
-  std::size_t GetCount() const;               // reads no item
-  std::vector<std::string> GetNames() const;  // the way through a list that others change meanwhile
-  TItemPtr GetItem(std::size_t index) const;  // reads it when first asked for
-  TItemPtr FindItem(std::string_view name) const;  // null when missing; ItemByName throws
-  void Add(std::string_view name, TItemPtr item);  // saves it; seDuplicateObjName
-  // Replaces or adds in one step: how an item changes. Saved only if its stored form is another: a
-  // certificate that gets its private key keeps it, so this works in a read-only storage too.
-  void SetItem(std::string_view name, TItemPtr item);
-  void Rename(std::string_view name, std::string_view newName);
-  void Remove(std::string_view name);
-};
-class TVlStorage {  // TVlMemoryStorage, TVlFileStorage. The lists live as long as it does;
-                    // Invalidate empties them
- public:
+  TVlStorage() = default;
   virtual ~TVlStorage() = default;
-  TVlStorageList<TVlCertificate>& GetCertificates();  // GetKeys, GetUsers, GetCRLs
-  std::vector<TCertificatePtr> FindCertificatesBySubject(
-      const TVlDistinguishedName& name);  // all of them
+  TVlStorage(const TVlStorage&) = delete;
+  TVlStorage& operator=(const TVlStorage&) = delete;
+
+  TVlKeyList& GetKeys() { return keys_; }
+  TVlCertificateList& GetCertificates() { return certificates_; }
+
+  bool GetReadOnly() const { return readOnly_; }
+  void SetReadOnly(bool value);  // forgets all items as Invalidate does
+  // Forgets what was read: files are read anew, what is in memory only is lost.
+  void Invalidate();
+  void DeleteStorage();  // with all its items
+
+  // All of that name. Certificates that can't be read are passed over.
+  std::vector<TCertificatePtr> FindCertificatesBySubject(const TVlDistinguishedName& name);
+  // Adds each certificate of a text, as prefix0, prefix1, ...
+  void ImportCertificates(TByteView file, std::string_view prefix);
+  void ImportCertificatesFromFile(const std::string& fileName, std::string_view prefix = {});
+
+ protected:
+  template <class Item>
+  friend class TVlStorageList;
+
+  // Called under the lock; changes only when they are allowed.
+  virtual std::vector<std::string> InternalGetNames(TItemKind kind) = 0;
+  virtual TSecretBytes InternalLoad(TItemKind kind, std::string_view name) = 0;
+  virtual void InternalSave(TItemKind kind, std::string_view name,
+                            const std::function<TSecretBytes()>& write) = 0;
+  virtual void InternalDelete(TItemKind kind, std::string_view name) = 0;
+  // `mustExist`: an item that was read has lost its file.
+  virtual void InternalRename(TItemKind kind, std::string_view name, std::string_view newName,
+                              bool mustExist) = 0;
+  virtual void InternalDeleteStorage() = 0;
+
+  void CheckReadOnly() const;  // seChangingReadOnlyStorage
+
+  mutable std::recursive_mutex lock_;  // for the lists too
+  TItemProtection protection_;
+
+ private:
+  bool readOnly_ = false;
+  TVlKeyList keys_{*this};
+  TVlCertificateList certificates_{*this};
 };
-TVlStorage&
-SystemRootStore();  // read-only; all of *.0, *.1, ...; an unreadable file in it is skipped
+
+class TVlMemoryStorage final : public TVlStorage {
+ private:
+  std::vector<std::string> InternalGetNames(TItemKind) override { return {}; }
+  TSecretBytes InternalLoad(TItemKind kind, std::string_view name) override;
+  void InternalSave(TItemKind, std::string_view, const std::function<TSecretBytes()>&) override {}
+  void InternalDelete(TItemKind, std::string_view) override {}
+  void InternalRename(TItemKind, std::string_view, std::string_view, bool) override {}
+  void InternalDeleteStorage() override {}
+};
+
+// seObjectNotFound: Certificate "name" not found
+[[noreturn]] void RaiseItemNotFound(TItemKind kind, std::string_view name);
 
 }  // namespace vornask

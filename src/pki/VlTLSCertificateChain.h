@@ -10,18 +10,28 @@
 namespace vornask {
 
 class TVlStorage;
+
 struct TTrustAnchors {  // beside the system's root store
-  TCertificatePtr CACertificate;
+  TCertificatePtr CACertificate = {};
   TVlStorage* TrustedStorage = nullptr;
   bool TrustSelfSignedCertificate = false;  // a lone one will do; the host name still counts
 };
+
 struct TVlTLSCertificateChain {
-  TVlCertificateStatusSet
-      Status;  // empty: nothing is wrong. The caller drops what its options ignore
-  std::vector<TCertificatePtr> Chain;
+  // Empty: nothing is wrong. The caller drops what its options ignore.
+  TVlCertificateStatusSet Status;
+  std::vector<TCertificatePtr> Chain;  // the leaf first, a trusted root included
+
+  // `received` starts with the peer's own certificate; the others may come in any order, and some
+  // may be missing or of no use. seCertificateNotExists when there is none.
+  //
+  // Trusted are self-signed certificates from the places above. Others from there lengthen a chain,
+  // but don't end it. Of all chains the one with the least fault counts; revocation lists are asked
+  // for only when it ends in a trusted root.
   static TVlTLSCertificateChain CheckChain(std::span<const TCertificatePtr> received,
                                            const TTrustAnchors& trust, const TChainCheck& check);
 };
+
 // The owner of a connection has the last word: what it takes out of `errors` is forgiven.
 using TVlRemoteCertificateValidationEvent =
     std::function<void(const TCertificatePtr& certificate, std::span<const TCertificatePtr> chain,

@@ -1,0 +1,45 @@
+// How items of each kind are written to a file and read back.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "crypto/Algorithms.h"
+#include "crypto/Secret.h"
+#include "foundation/Bytes.h"
+
+namespace vornask {
+
+class TVlKey;
+class TVlCertificate;
+
+enum class TItemKind : std::uint8_t { ikKey, ikUser, ikCertificate, ikCRL };
+
+template <class Item>
+constexpr TItemKind kItemKind = {};
+template <>
+inline constexpr TItemKind kItemKind<TVlKey> = TItemKind::ikKey;
+template <>
+inline constexpr TItemKind kItemKind<TVlCertificate> = TItemKind::ikCertificate;
+
+struct TItemProtection {
+  std::string Password;  // for keys and users
+  TVlSymmetricAlgorithm Algorithm = TVlSymmetricAlgorithm::saTripleDES_cbc;
+  bool StoreUserPassword = true;  // else only its digest
+};
+
+TSecretBytes WriteItem(const TVlKey& key, std::string_view name, const TItemProtection& protection);
+TSecretBytes WriteItem(const TVlCertificate& certificate, std::string_view name,
+                       const TItemProtection& protection);
+
+void ReadItem(TByteView file, std::string_view name, const TItemProtection& protection,
+              std::shared_ptr<const TVlKey>& key);
+void ReadItem(TByteView file, std::string_view name, const TItemProtection& protection,
+              std::shared_ptr<const TVlCertificate>& certificate);
+
+// Whether the files of both would say the same.
+bool IsStoredAlike(const TVlKey& a, const TVlKey& b);
+bool IsStoredAlike(const TVlCertificate& a, const TVlCertificate& b);
+
+}  // namespace vornask

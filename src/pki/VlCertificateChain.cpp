@@ -1,0 +1,139 @@
+#include "pki/VlCertificateChain.h"
+
+#include <algorithm>
+
+#include "foundation/VlErrors.h"
+#include "pki/NameConstraints.h"
+#include "pki/certificate/CRLExtensions.h"
+#include "pki/certificate/CertificateExtensions.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlCertificateStatus;
+
+void CheckValidity(const TVlCertificate& certificate, std::chrono::sys_seconds now,
+                   TVlCertificateStatusSet& status) {
+  if (now < certificate.GetNotBefore() || now > certificate.GetNotAfter()) status.Add(csExpired);
+}
+
+void CheckSignatureStrength(const TVlCertificate& certificate, TVlCertificateStatusSet& status) {
+  using enum TVlHashAlgorithm;
+  TSignatureParams params;
+  try {
+    params = SignatureParamsOf(certificate.GetSignatureAlgorithm());
+  } catch (const EVlError&) {  // nobody can check it
+    status.Add(csInvalidSignature);
+    return;
+  }
+  if (params.Hash == haMD5 || params.Hash == haMD4 || params.Hash == haMD2)
+    status.Add(csForbiddenSignature);
+  if (params.Hash == haSHA1 && certificate.GetKey().GetAlgorithm() == TVlAsymmetricAlgorithm::aaRSA)
+    status.Add(csInsecureSignature);
+}
+
+void CheckCriticalExtensions(const TVlCertificate& certificate, TVlCertificateStatusSet& status) {
+  const auto isKnown = [&](const auto& extension) {
+    const auto isFirst = [&](const TVlCertificateExtension* known) {
+      return known == extension.get();
+    };
+    const TVlExtensions& all = certificate.GetExtensions();
+    return isFirst(all.Find<TVlCertBasicConstraintsExtension>()) ||
+           isFirst(all.Find<TVlCertKeyUsageExtension>()) ||
+           isFirst(all.Find<TVlCertExtendedKeyUsageExtension>()) ||
+           isFirst(all.Find<TVlCertSubjectAlternativeNameExtension>()) ||
+           isFirst(all.Find<TVlCertPoliciesExtension>()) ||
+           isFirst(all.Find<TVlCertCRLDistributionPointsExtension>()) ||
+           isFirst(all.FindByOid(kNameConstraintsOid));
+  };
+  for (const auto& extension : certificate.GetExtensions())
+    if (extension->Critical && !isKnown(extension)) status.Add(csUnknownCriticalExtension);
+}
+
+bool PermitsPolicies(const TVlCertPoliciesExtension& issuer,
+                     const TVlCertPoliciesExtension& certificate) {
+  const auto issuerLists = [&](std::string_view oid) {
+    return std::ranges::any_of(issuer.Policies,
+                               [&](const TVlPolicy& policy) { return policy.Identifier == oid; });
+  };
+  constexpr std::string_view kAnyPolicy = "2.5.29.32.0";
+  return issuerLists(kAnyPolicy) ||
+         std::ranges::all_of(certificate.Policies, [&](const TVlPolicy& policy) {
+           return issuerLists(policy.Identifier);
+         });
+}
+
+void CheckPolicies(const TVlCertificate& certificate, const TVlCertificate& issuer,
+                   TVlCertificateStatusSet& status) {
+  const auto* own = certificate.GetExtensions().Find<TVlCertPoliciesExtension>();
+  if (!own || !own->Critical) return;
+  const auto* above = issuer.GetExtensions().Find<TVlCertPoliciesExtension>();
+  if (above ? !PermitsPolicies(*above, *own) : !issuer.GetIsSelfIssued())
+    status.Add(csInvalidPolicies);
+}
+
+void CheckIssuer(const TVlCertificate& certificate, const TVlCertificate& issuer,
+                 TVlCertificateStatusSet& status) {
+  if (certificate.GetIssuerName() != issuer.GetSubjectName()) status.Add(csIssuerNotEqualSubject);
+  const TVlExtensions& extensions = issuer.GetExtensions();
+  const auto* constraints = extensions.Find<TVlCertBasicConstraintsExtension>();
+  if (!constraints || !constraints->CA) status.Add(csInvalidBasicConstraints);
+  const auto* usage = extensions.Find<TVlCertKeyUsageExtension>();
+  if (usage && !usage->KeyUsage.Contains(TVlKeyUsageFlag::kfKeyCertSign))
+    status.Add(csInvalidKeyUsage);
+  CheckPolicies(certificate, issuer, status);
+  if (!certificate.VerifySignedBy(issuer)) status.Add(csInvalidSignature);
+}
+
+// What the issuer at `position` says of all that stands below it.
+void CheckConstraints(std::span<const TCertificatePtr> chain, std::size_t position,
+                      TVlCertificateStatusSet& status) {
+  const TVlCertificate& issuer = *chain[position];
+  std::int64_t issuersBelow = 0;
+  for (std::size_t i = 0; i < position; ++i) {
+    // A certificate that an issuer gave itself, to change its key, is neither counted nor bound.
+    const bool isLeaf = i == 0;
+    if (!isLeaf && chain[i]->GetIsSelfIssued()) continue;
+    if (!isLeaf) ++issuersBelow;
+    if (!PermitsNames(issuer, *chain[i], isLeaf)) status.Add(csInvalidBasicConstraints);
+  }
+  const auto* constraints = issuer.GetExtensions().Find<TVlCertBasicConstraintsExtension>();
+  if (constraints && constraints->PathLenConstraint &&
+      issuersBelow > *constraints->PathLenConstraint)
+    status.Add(csInvalidBasicConstraints);
+}
+
+void CheckPurpose(const TVlCertificate& certificate, const std::string& purpose,
+                  TVlCertificateStatusSet& status) {
+  const auto* usages = certificate.GetExtensions().Find<TVlCertExtendedKeyUsageExtension>();
+  if (!usages || purpose.empty()) return;
+  constexpr std::string_view kAnyPurpose = "2.5.29.37.0";
+  if (std::ranges::none_of(usages->Usages, [&](const TVlOId& usage) {
+        return usage.GetValue() == purpose || usage.GetValue() == kAnyPurpose;
+      }))
+    status.Add(csInvalidKeyUsage);
+}
+
+}  // namespace
+
+TVlCertificateStatusSet TVlCertificateChain::VerifyChain(std::span<const TCertificatePtr> chain,
+                                                         bool anchorIsTrusted,
+                                                         const TChainCheck& check) {
+  TVlCertificateStatusSet status;
+  if (!anchorIsTrusted || chain.empty()) status.Add(csUntrustedRoot);
+  for (std::size_t i = 0; i < chain.size(); ++i) {
+    const TVlCertificate& certificate = *chain[i];
+    const bool isLast = i + 1 == chain.size();
+    CheckValidity(certificate, check.Now, status);
+    CheckPurpose(certificate, check.Purpose, status);
+    if (i > 0) CheckConstraints(chain, i, status);
+    if (!isLast) CheckIssuer(certificate, *chain[i + 1], status);
+    // A root is trusted for its key, not for what it signed itself with.
+    if (isLast && (anchorIsTrusted || certificate.GetIsSelfSigned())) continue;
+    CheckSignatureStrength(certificate, status);
+    CheckCriticalExtensions(certificate, status);
+  }
+  return status;
+}
+
+}  // namespace vornask

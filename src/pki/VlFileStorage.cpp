@@ -1,0 +1,158 @@
+#include "pki/VlFileStorage.h"
+
+#include <filesystem>
+#include <utility>
+
+#include "foundation/Stream.h"
+#include "foundation/Text.h"
+#include "foundation/VlErrors.h"
+
+namespace vornask {
+namespace {
+
+namespace fs = std::filesystem;
+using enum TItemKind;
+
+// The program may change its directory later on.
+const std::string kStartDirectory = [] {
+  std::error_code unknown;
+  return fs::current_path(unknown).string();
+}();
+
+bool IsSecret(TItemKind kind) { return kind == ikKey || kind == ikUser; }
+
+void WriteItemFile(const std::string& fileName, TItemKind kind, TByteView bytes) {
+  WriteFileAtomically(fileName, bytes, IsSecret(kind) ? 0600 : 0644);
+}
+
+// Item files that are written but don't count yet: all of them will, or none.
+class TNewFiles {
+ public:
+  TNewFiles() = default;
+  TNewFiles(const TNewFiles&) = delete;
+  TNewFiles& operator=(const TNewFiles&) = delete;
+  ~TNewFiles() {
+    std::error_code ignored;
+    for (const std::string& fileName : fileNames_) fs::remove(fileName + kSuffix, ignored);
+  }
+
+  void Add(const std::string& fileName, TItemKind kind, TByteView bytes) {
+    WriteItemFile(fileName + kSuffix, kind, bytes);
+    fileNames_.push_back(fileName);
+  }
+  void Commit() {
+    for (const std::string& fileName : fileNames_) fs::rename(fileName + kSuffix, fileName);
+    fileNames_.clear();
+  }
+
+ private:
+  static constexpr const char* kSuffix = ".new";
+  std::vector<std::string> fileNames_;
+};
+
+}  // namespace
+
+void TVlFileStorage::SetPath(std::string_view path) {
+  path_ = Trim(path);
+  Invalidate();
+}
+
+void TVlFileStorage::SetExtension(TItemKind kind, std::string_view extension) {
+  extensions_[static_cast<std::size_t>(kind)] = Trim(extension);
+  Invalidate();
+}
+
+std::string TVlFileStorage::GetFullPath() const {
+  return path_.starts_with('.') && !kStartDirectory.empty() ? kStartDirectory + "/" + path_ : path_;
+}
+
+std::string TVlFileStorage::GetItemFileName(TItemKind kind, std::string_view name) const {
+  if (name.empty()) throw EVlError(TVlErrorCode::seNullName);
+  // Names come from files of others, too. None may lead out of the directory.
+  if (name.find_first_of(std::string_view("/\0", 2)) != name.npos)
+    throw EVlError(TVlErrorCode::seInvalidInputArgs);
+  return GetFullPath() + "/" + std::string(name) + "." + GetExtension(kind);
+}
+
+std::vector<std::string> TVlFileStorage::InternalGetNames(TItemKind kind) {
+  std::vector<std::string> names;
+  std::error_code missing;
+  const std::string extension = "." + GetExtension(kind);
+  for (const auto& file : fs::directory_iterator(GetFullPath(), missing)) {
+    std::error_code unreadable;
+    if (SameTextAscii(file.path().extension().string(), extension) &&
+        !file.is_directory(unreadable))
+      names.push_back(file.path().stem().string());
+  }
+  return names;
+}
+
+TSecretBytes TVlFileStorage::InternalLoad(TItemKind kind, std::string_view name) {
+  TSecretBytes bytes;
+  try {
+    TFileStream stream(GetItemFileName(kind, name), TFileMode::fmOpenRead);
+    bytes.resize(static_cast<std::size_t>(stream.GetSize()));
+    stream.ReadBuffer(bytes);
+  } catch (const EStreamError&) {
+    bytes.clear();
+  }
+  if (bytes.empty()) RaiseItemNotFound(kind, name);
+  constexpr std::size_t kMinSize = 5;
+  if (bytes.size() < kMinSize) throw EVlError(TVlErrorCode::seWrongDataFormat);
+  return bytes;
+}
+
+void TVlFileStorage::InternalSave(TItemKind kind, std::string_view name,
+                                  const std::function<TSecretBytes()>& write) {
+  const std::string fileName = GetItemFileName(kind, name);
+  const TSecretBytes bytes = write();
+  fs::create_directories(GetFullPath());
+  WriteItemFile(fileName, kind, bytes);
+}
+
+void TVlFileStorage::InternalDelete(TItemKind kind, std::string_view name) {
+  fs::remove(GetItemFileName(kind, name));
+}
+
+void TVlFileStorage::InternalRename(TItemKind kind, std::string_view name, std::string_view newName,
+                                    bool mustExist) {
+  const std::string fileName = GetItemFileName(kind, name);
+  const std::string newFileName = GetItemFileName(kind, newName);
+  if (!fs::exists(fileName)) {
+    if (mustExist) RaiseItemNotFound(kind, name);
+    return;
+  }
+  if (fs::exists(newFileName))
+    throw EVlError::CreateFmt(TVlErrorCode::seObjectAlreadyExists, newName);
+  fs::rename(fileName, newFileName);
+}
+
+void TVlFileStorage::InternalDeleteStorage() {
+  std::error_code ignored;
+  for (const TItemKind kind : {ikKey, ikUser, ikCertificate, ikCRL})
+    for (const std::string& name : InternalGetNames(kind))
+      fs::remove(GetItemFileName(kind, name), ignored);
+  fs::remove(GetFullPath(), ignored);  // stays if others keep files there
+}
+
+void TVlFileStorage::ChangePassword(const std::string& newPassword) {
+  const std::lock_guard guard(lock_);
+  CheckReadOnly();
+  if (newPassword == protection_.Password) return;
+  TItemProtection newProtection = protection_;
+  newProtection.Password = newPassword;
+
+  TNewFiles files;
+  const auto rewrite = [&]<class Item>(const TVlStorageList<Item>& list) {
+    for (const std::string& name : list.GetNames()) {
+      const auto item = list.ItemByName(name);
+      files.Add(GetItemFileName(kItemKind<Item>, name), kItemKind<Item>,
+                WriteItem(*item, name, newProtection));
+    }
+  };
+  rewrite(GetKeys());
+  files.Commit();
+  protection_ = std::move(newProtection);
+}
+
+}  // namespace vornask

@@ -1,0 +1,76 @@
+#include "pki/VlStorage.h"
+
+#include <array>
+#include <filesystem>
+
+#include "foundation/VlErrors.h"
+
+namespace vornask {
+
+void RaiseItemNotFound(TItemKind kind, std::string_view name) {
+  constexpr std::array<std::string_view, 4> kKindNames = {"Key", "User", "Certificate", "CRL"};
+  throw EVlError(TVlErrorCode::seObjectNotFound,
+                 Format(sObjNameNotFound, kKindNames[static_cast<std::size_t>(kind)], name));
+}
+
+void TVlStorage::CheckReadOnly() const {
+  if (readOnly_) throw EVlError(TVlErrorCode::seChangingReadOnlyStorage);
+}
+
+void TVlStorage::SetReadOnly(bool value) {
+  const std::lock_guard guard(lock_);
+  if (value == readOnly_) return;
+  readOnly_ = value;
+  Invalidate();
+}
+
+void TVlStorage::Invalidate() {
+  const std::lock_guard guard(lock_);
+  keys_.entries_.reset();
+  certificates_.entries_.reset();
+}
+
+void TVlStorage::DeleteStorage() {
+  const std::lock_guard guard(lock_);
+  CheckReadOnly();
+  InternalDeleteStorage();
+  Invalidate();
+}
+
+std::vector<TCertificatePtr> TVlStorage::FindCertificatesBySubject(
+    const TVlDistinguishedName& name) {
+  const std::lock_guard guard(lock_);
+  std::vector<TCertificatePtr> found;
+  for (auto& entry : certificates_.GetEntries()) {
+    try {
+      const TCertificatePtr certificate = certificates_.ReadEntry(entry);
+      if (certificate->GetSubjectName() == name) found.push_back(certificate);
+    } catch (const Exception&) {  // one broken file must not end all trust
+    }
+  }
+  return found;
+}
+
+void TVlStorage::ImportCertificates(TByteView file, std::string_view prefix) {
+  const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+  std::size_t position = 0;
+  int number = 0;
+  do {
+    std::size_t used = 0;
+    const TCertificatePtr certificate = TVlCertificate::Import(file.subspan(position), &used);
+    GetCertificates().Add(std::string(prefix) + std::to_string(number++), certificate);
+    position += used;
+  } while (text.find("-----BEGIN ", position) != text.npos);
+}
+
+void TVlStorage::ImportCertificatesFromFile(const std::string& fileName, std::string_view prefix) {
+  const TBytes file = ReadWholeFile(fileName);
+  const std::string ownPrefix = std::filesystem::path(fileName).stem().string() + "_";
+  ImportCertificates(file, prefix.empty() ? ownPrefix : prefix);
+}
+
+TSecretBytes TVlMemoryStorage::InternalLoad(TItemKind kind, std::string_view name) {
+  RaiseItemNotFound(kind, name);
+}
+
+}  // namespace vornask

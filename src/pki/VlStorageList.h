@@ -1,0 +1,75 @@
+// The items of one kind in a storage, each under a name. The list knows all names from the start,
+// but reads an item only when somebody asks for it.
+//
+// All threads may use a list at any time; an item that was handed out stays as it is, whatever
+// becomes of the list. Names are the same in either case.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pki/StoredItem.h"
+
+namespace vornask {
+
+class TVlStorage;
+
+template <class Item>
+class TVlStorageList {
+ public:
+  using TItemPtr = std::shared_ptr<const Item>;
+
+  explicit TVlStorageList(TVlStorage& storage) : storage_(storage) {}
+  TVlStorageList(const TVlStorageList&) = delete;
+  TVlStorageList& operator=(const TVlStorageList&) = delete;
+
+  std::size_t GetCount() const;               // reads no item
+  std::vector<std::string> GetNames() const;  // the way through a list that others change meanwhile
+  // EVlError or EStreamError for an item that can't be read, here and below.
+  TItemPtr GetItem(std::size_t index) const;
+  TItemPtr FindItem(std::string_view name) const;    // null when missing
+  TItemPtr ItemByName(std::string_view name) const;  // seObjectNotFound when missing
+
+  // Changes are saved at once. seChangingReadOnlyStorage
+  void Add(std::string_view name, TItemPtr item);  // seDuplicateObjName
+  // Replaces or adds in one step: how an item changes. Saved only if its stored form is another: a
+  // certificate that gets its private key keeps it, so this works in a read-only storage too.
+  void SetItem(std::string_view name, TItemPtr item);
+  void Rename(std::string_view name, std::string_view newName);
+  void Remove(std::string_view name);  // nothing when missing
+  void Clear();
+
+ private:
+  friend class TVlStorage;
+
+  struct TEntry {
+    std::string Name;
+    TItemPtr Object;  // null until it is read
+  };
+  using TEntries = std::vector<TEntry>;
+
+  TEntries& GetEntries() const;
+  typename TEntries::iterator FindEntry(std::string_view name) const;
+  TItemPtr ReadEntry(TEntry& entry) const;
+  void Save(std::string_view name, const Item& item);
+  void CheckNewName(std::string_view name) const;
+
+  TVlStorage& storage_;
+  mutable std::optional<TEntries> entries_;  // the names as of their first use
+};
+
+// Whether some item of the list is the same as this one, by its own IsEqual.
+template <class Item>
+bool ContainsEqual(const TVlStorageList<Item>& list, const Item& item) {
+  for (const std::string& name : list.GetNames()) {
+    const auto other = list.FindItem(name);
+    if (other && other->IsEqual(item)) return true;
+  }
+  return false;
+}
+
+}  // namespace vornask

@@ -1,0 +1,397 @@
+#include <gtest/gtest.h>
+#include <openssl/x509_vfy.h>
+
+#include "TestAuthority.h"
+#include "pki/VlStorage.h"
+#include "pki/VlTLSCertificateChain.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlCertificateStatus;
+using TStatus = TVlCertificateStatusSet;
+
+constexpr const char* kHost = "www.server.example";
+constexpr const char* kSAN = "subjectAltName";
+
+struct TFamily {
+  std::vector<TMade> Sent;  // the leaf first
+  std::vector<TMade> Trusted;
+};
+
+int AskLibcrypto(const TFamily& family) {
+  const std::unique_ptr<X509_STORE, TFree<X509_STORE_free>> store(X509_STORE_new());
+  for (const TMade& root : family.Trusted) X509_STORE_add_cert(store.get(), root.Object.get());
+  const std::unique_ptr<STACK_OF(X509), decltype([](STACK_OF(X509) * s) { sk_X509_free(s); })> sent(
+      sk_X509_new_null());
+  for (const TMade& certificate : family.Sent) sk_X509_push(sent.get(), certificate.Object.get());
+  const std::unique_ptr<X509_STORE_CTX, TFree<X509_STORE_CTX_free>> context(X509_STORE_CTX_new());
+  X509_STORE_CTX_init(context.get(), store.get(), family.Sent[0].Object.get(), sent.get());
+  X509_VERIFY_PARAM* param = X509_STORE_CTX_get0_param(context.get());
+  X509_VERIFY_PARAM_set_time(param, kNow.time_since_epoch().count());
+  X509_VERIFY_PARAM_set_purpose(param, X509_PURPOSE_SSL_SERVER);
+  X509_VERIFY_PARAM_set1_host(param, kHost, 0);
+  X509_verify_cert(context.get());
+  return X509_STORE_CTX_get_error(context.get());
+}
+
+TStatus Ask(const TFamily& family) {
+  TVlMemoryStorage trusted;
+  int number = 0;
+  for (const TMade& root : family.Trusted)
+    trusted.GetCertificates().Add(std::to_string(++number), root.Import());
+  std::vector<TCertificatePtr> sent;
+  for (const TMade& certificate : family.Sent) sent.push_back(certificate.Import());
+  return TVlTLSCertificateChain::CheckChain(
+             sent, {.TrustedStorage = &trusted},
+             {.Now = kNow, .Purpose = "1.3.6.1.5.5.7.3.1", .HostName = kHost})
+      .Status;
+}
+
+std::string ToText(TStatus status) {
+  std::string text;
+  for (int i = 0; i <= static_cast<int>(csInvalidSignature); ++i)
+    if (status.Contains(static_cast<TVlCertificateStatus>(i))) text += std::to_string(i) + " ";
+  return text;
+}
+
+TMade MakeLeaf(const TMade& issuer, TMakeOptions options = {}) {
+  options.Issuer = &issuer;
+  bool hasNames = false;
+  for (const auto& [name, value] : options.Extensions) hasNames = hasNames || name == kSAN;
+  if (!hasNames) options.Extensions.emplace_back(kSAN, std::string("DNS:") + kHost);
+  return MakeCertificate("server", options);
+}
+
+// A root, one issuer below and a leaf.
+TFamily MakeFamily(std::vector<std::pair<const char*, std::string>> issuerExtensions,
+                   const TMakeOptions& leafOptions = {}) {
+  const TMade root = MakeIssuer("Root");
+  const TMade issuer = MakeIssuer("Issuer", &root, std::move(issuerExtensions));
+  return {{MakeLeaf(issuer, leafOptions), issuer}, {root}};
+}
+
+TFamily MakeConstrained(const std::string& constraints, const std::string& names = "",
+                        std::vector<std::pair<std::string, std::string>> attributes = {}) {
+  TMakeOptions options{.Attributes = std::move(attributes)};
+  const std::string host = std::string("DNS:") + kHost;
+  options.Extensions.emplace_back(kSAN, names.empty() ? host : host + "," + names);
+  return MakeFamily({{"nameConstraints", constraints}}, options);
+}
+
+struct TCase {
+  const char* Name;
+  std::function<TFamily()> Make;
+  TStatus Expected;
+  int Libcrypto;
+  const char* Difference = nullptr;  // why we judge otherwise
+};
+
+void PrintTo(const TCase& test, std::ostream* out) { *out << test.Name; }
+
+class ChainCheck : public testing::TestWithParam<TCase> {};
+
+TEST_P(ChainCheck, JudgesAsLibcryptoDoes) {
+  const TCase& test = GetParam();
+  const TFamily family = test.Make();
+  const TStatus status = Ask(family);
+  const int libcrypto = AskLibcrypto(family);
+  EXPECT_EQ(status, test.Expected) << ToText(status);
+  EXPECT_EQ(libcrypto, test.Libcrypto) << X509_verify_cert_error_string(libcrypto);
+  EXPECT_EQ(status.IsEmpty() != (libcrypto == X509_V_OK), test.Difference != nullptr);
+}
+
+const TCase kCases[] = {
+    {"Good", [] { return MakeFamily({}); }, {}, X509_V_OK},
+    {"Reordered",
+     [] {
+       TFamily family = MakeFamily({});
+       const TMade unrelated = MakeIssuer("Other");
+       family.Sent = {family.Sent[0], family.Trusted[0], unrelated, family.Sent[1]};
+       return family;
+     },
+     {},
+     X509_V_OK},
+    {"WithoutTheIssuerBetween",
+     [] {
+       TFamily family = MakeFamily({});
+       family.Sent.pop_back();
+       return family;
+     },
+     {csUntrustedRoot},
+     X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT_LOCALLY},
+    {"UnderARootThatOnlyThePeerKnows",
+     [] {
+       TFamily family = MakeFamily({});
+       family.Sent.push_back(family.Trusted[0]);
+       family.Trusted.clear();
+       return family;
+     },
+     {csUntrustedRoot},
+     X509_V_ERR_SELF_SIGNED_CERT_IN_CHAIN},
+    {"Expired",
+     [] { return MakeFamily({}, {.NotAfter = kNow - 1s}); },
+     {csExpired},
+     X509_V_ERR_CERT_HAS_EXPIRED},
+    {"NotYetValid",
+     [] { return MakeFamily({}, {.NotBefore = kNow + 1s}); },
+     {csExpired},
+     X509_V_ERR_CERT_NOT_YET_VALID},
+    {"InItsLastSecond",
+     [] { return MakeFamily({}, {.NotAfter = kNow}); },
+     {},
+     X509_V_ERR_CERT_HAS_EXPIRED,
+     "the end belongs to the period (RFC 5280, 4.1.2.5)"},
+    {"OfAnotherHost",
+     [] {
+       return MakeFamily({}, {.Extensions = {{kSAN, "DNS:www.other.example"}}});
+     },
+     {csInvalidSubjectName},
+     X509_V_ERR_HOSTNAME_MISMATCH},
+    {"ForClients",
+     [] {
+       return MakeFamily({}, {.Extensions = {{"extendedKeyUsage", "clientAuth"}}});
+     },
+     {csInvalidKeyUsage},
+     X509_V_ERR_INVALID_PURPOSE},
+    {"UnderAnIssuerForClients",
+     [] {
+       return MakeFamily({{"extendedKeyUsage", "clientAuth"}});
+     },
+     {csInvalidKeyUsage},
+     X509_V_ERR_INVALID_PURPOSE},
+    {"ForAnyPurpose",
+     [] {
+       return MakeFamily({}, {.Extensions = {{"extendedKeyUsage", "anyExtendedKeyUsage"}}});
+     },
+     {},
+     X509_V_ERR_INVALID_PURPOSE,
+     "RFC 5280, 4.2.1.12 lets any purpose stand for each"},
+    {"ForKeysOnly",
+     [] {
+       return MakeFamily({}, {.Extensions = {{"keyUsage", "keyEncipherment"}}});
+     },
+     {csInvalidKeyUsage},
+     X509_V_OK,
+     "each key exchange that we prefer needs a signature"},
+    {"TooLong",
+     [] {
+       const TMade root = MakeCertificate(
+           "Root", {.Extensions = {{"basicConstraints", "critical,CA:true,pathlen:0"}}});
+       const TMade issuer = MakeIssuer("Issuer", &root);
+       return TFamily{{MakeLeaf(issuer), issuer}, {root}};
+     },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_PATH_LENGTH_EXCEEDED},
+    {"LongerOnlyByANewKey",
+     [] {
+       const TMade root = MakeIssuer("Root");
+       const TMade issuer = MakeCertificate(
+           "Issuer", {.Issuer = &root, .Extensions = {{"basicConstraints", "CA:true,pathlen:0"}}});
+       const TMade renewed = MakeIssuer("Issuer", &issuer);
+       return TFamily{{MakeLeaf(renewed), renewed, issuer}, {root}};
+     },
+     {},
+     X509_V_OK},
+    {"ByALeaf",
+     [] {
+       const TMade root = MakeIssuer("Root");
+       const TMade leaf = MakeCertificate(
+           "Other server", {.Issuer = &root, .Extensions = {{"basicConstraints", "CA:false"}}});
+       return TFamily{{MakeLeaf(leaf, {}), leaf}, {root}};
+     },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_INVALID_CA},
+    {"ByAnIssuerOfListsOnly",
+     [] {
+       return MakeFamily({{"keyUsage", "cRLSign"}});
+     },
+     {csInvalidKeyUsage},
+     X509_V_ERR_INVALID_CA},
+    {"ByARootOfTheFirstVersion",
+     [] {
+       const TMade root = MakeCertificate("Old root");
+       return TFamily{
+           {MakeCertificate(
+               "server", {.Issuer = &root, .Extensions = {{kSAN, std::string("DNS:") + kHost}}})},
+           {root}};
+     },
+     {csInvalidBasicConstraints},
+     X509_V_OK,
+     "who issues certificates must say so, a root too"},
+    {"UnknownCriticalExtension",
+     [] {
+       return MakeFamily({}, {.Extensions = {{"1.2.3.4", "critical,DER:0500"}}});
+     },
+     {csUnknownCriticalExtension},
+     X509_V_ERR_UNHANDLED_CRITICAL_EXTENSION},
+
+    {"HostPermitted",
+     [] { return MakeConstrained("critical,permitted;DNS:server.example"); },
+     {},
+     X509_V_OK},
+    {"HostNotPermitted",
+     [] { return MakeConstrained("permitted;DNS:ver.example"); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_PERMITTED_VIOLATION},
+    {"HostExcluded",
+     [] { return MakeConstrained("excluded;DNS:example"); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_EXCLUDED_VIOLATION},
+    {"HostExcludedBehindAStar",
+     [] { return MakeConstrained("excluded;DNS:secret.example.org", "DNS:*.example.org"); },
+     {csInvalidBasicConstraints},
+     X509_V_OK,
+     "the certificate would be good for the excluded host"},
+    {"AddressPermitted",
+     [] { return MakeConstrained("permitted;IP:10.0.0.0/255.0.0.0", "IP:10.1.2.3"); },
+     {},
+     X509_V_OK},
+    {"AddressNotPermitted",
+     [] { return MakeConstrained("permitted;IP:10.0.0.0/255.0.0.0", "IP:11.1.2.3"); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_PERMITTED_VIOLATION},
+    {"MailboxPermitted",
+     [] { return MakeConstrained("permitted;email:example.org", "email:a@example.org"); },
+     {},
+     X509_V_OK},
+    {"MailboxOfAHostBelow",
+     [] { return MakeConstrained("permitted;email:example.org", "email:a@sub.example.org"); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_PERMITTED_VIOLATION},
+    {"MailboxExcludedInTheSubject",
+     [] {
+       return MakeConstrained("excluded;email:.example.org", "",
+                              {{"emailAddress", "a@sub.example.org"}});
+     },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_EXCLUDED_VIOLATION},
+    {"OtherKindOfName",
+     [] { return MakeConstrained("permitted;URI:example.org", "RID:1.2.3"); },
+     {},
+     X509_V_OK},
+    {"OtherKindOfConstraint",
+     [] { return MakeConstrained("permitted;RID:1.2.3", "RID:1.2.3"); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_UNSUPPORTED_CONSTRAINT_TYPE},
+
+    {"Forged",
+     [] {
+       TFamily family = MakeFamily({});
+       TMade impostor = family.Sent[1];
+       impostor.Key = MakeECKey();
+       family.Sent[0] = MakeLeaf(impostor);
+       return family;
+     },
+     {csInvalidSignature},
+     X509_V_ERR_CERT_SIGNATURE_FAILURE},
+    {"CrossSignedByARootThatIsGone",
+     [] {
+       const TMade root = MakeIssuer("Root"), oldRoot = MakeIssuer("Old root");
+       TMade cross = MakeCertificate("Root", {.Issuer = &oldRoot,
+                                              .Extensions = {{"basicConstraints", "CA:true"}},
+                                              .NotAfter = kNow - 1s,
+                                              .Key = root.Key});
+       return TFamily{{MakeLeaf(root), cross, oldRoot}, {root}};
+     },
+     {},
+     X509_V_OK},
+    {"TwoRootsOfOneName",
+     [] {
+       const TMade first = MakeIssuer("Root"), second = MakeIssuer("Root");
+       return TFamily{{MakeLeaf(second)}, {first, second}};
+     },
+     {},
+     X509_V_OK},
+    {"AlgorithmsDisagree",
+     [] {
+       TFamily family = MakeFamily({});
+       TBytes der = DerOf(family.Sent[0].Object.get());
+       // ecdsa-with-SHA256 becomes ecdsa-with-SHA384 where it isn't signed.
+       const TBytes oid = {0x2A, 0x86, 0x48, 0xCE, 0x3D, 0x04, 0x03, 0x02};
+       const auto outer = std::find_end(der.begin(), der.end(), oid.begin(), oid.end());
+       outer[7] = 0x03;
+       const unsigned char* position = der.data();
+       family.Sent[0].Object = {d2i_X509(nullptr, &position, static_cast<long>(der.size())),
+                                X509_free};
+       return family;
+     },
+     {csInvalidSignature},
+     X509_V_ERR_CERT_SIGNATURE_FAILURE},
+    {"SelfSigned",
+     [] {
+       return TFamily{
+           {MakeCertificate("server", {.Extensions = {{kSAN, std::string("DNS:") + kHost}}})}, {}};
+     },
+     {csOtherError, csUntrustedRoot},
+     X509_V_ERR_DEPTH_ZERO_SELF_SIGNED_CERT},
+    {"SelfSignedAndTrusted",
+     [] {
+       const TMade own =
+           MakeCertificate("server", {.Extensions = {{kSAN, std::string("DNS:") + kHost}}});
+       return TFamily{{own}, {own}};
+     },
+     {},
+     X509_V_OK},
+    {"IssuerSpelledOtherwise",
+     [] {
+       const TMade root = MakeIssuer("Root");
+       TMade upper = root;
+       upper.Object = MakeCertificate("ROOT", {.Extensions = {{"basicConstraints", "CA:true"}},
+                                               .Key = root.Key})
+                          .Object;
+       return TFamily{
+           {MakeCertificate(
+               "server", {.Issuer = &upper, .Extensions = {{kSAN, std::string("DNS:") + kHost}}})},
+           {root}};
+     },
+     {csUntrustedRoot},
+     X509_V_OK,
+     "issuers copy their name byte for byte, and so we compare it"},
+
+    {"SignedWithMD5",
+     [] {
+       TMade root = MakeCertificate(
+           "Root", {.Extensions = {{"basicConstraints", "CA:true"}}, .Key = MakeRSAKey()});
+       return TFamily{{MakeLeaf(root, {.Digest = EVP_md5()})}, {root}};
+     },
+     {csForbiddenSignature},
+     X509_V_OK,
+     "libcrypto leaves weak digests to the security level of a connection"},
+    {"SignedWithSHA1",
+     [] {
+       TMade root = MakeIssuer("Root");
+       return TFamily{{MakeLeaf(root, {.Digest = EVP_sha1(), .Key = MakeRSAKey()})}, {root}};
+     },
+     {csInsecureSignature},
+     X509_V_OK,
+     "libcrypto leaves weak digests to the security level of a connection"},
+};
+
+INSTANTIATE_TEST_SUITE_P(, ChainCheck, testing::ValuesIn(kCases),
+                         [](const auto& info) { return info.param.Name; });
+
+TEST(TLSCertificateChain, TrustsWhatTheSystemTrusts) {
+  const auto certificates = SystemCertificates();
+  if (certificates.empty()) GTEST_SKIP() << "the system keeps no trusted certificates";
+  for (const auto& [file, certificate] : certificates) {
+    const TCertificatePtr root = TVlCertificate::Import(DerOf(certificate.get()));
+    const auto result =
+        TVlTLSCertificateChain::CheckChain({&root, 1}, {}, {.Now = root->GetNotBefore()});
+    EXPECT_FALSE(result.Status.Contains(csUntrustedRoot)) << file;
+  }
+}
+
+TEST(TLSCertificateChain, ForgivesALoneCertificateWhatIsAskedForButNotItsName) {
+  const TCertificatePtr own = MakeCertificate("server.example", {.NotAfter = kNow - 1s}).Import();
+  const TTrustAnchors trust{.TrustSelfSignedCertificate = true};
+  const auto check = [&](const char* host) {
+    return TVlTLSCertificateChain::CheckChain({&own, 1}, trust, {.Now = kNow, .HostName = host})
+        .Status;
+  };
+  EXPECT_EQ(check("server.example"), TStatus());
+  EXPECT_EQ(check("other.example"), TStatus{csInvalidSubjectName});
+}
+
+}  // namespace
+}  // namespace vornask
