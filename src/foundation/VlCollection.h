@@ -29,6 +29,8 @@ class TVlCollection {
     return *this;
   }
 
+  bool operator==(const TVlCollection& other) const { return items_ == other.items_; }
+
   std::size_t GetCount() const { return items_.size(); }
   const Item& operator[](std::size_t index) const { return items_.at(index); }
   auto begin() const { return items_.begin(); }

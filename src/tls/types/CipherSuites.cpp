@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "foundation/Text.h"
 
@@ -33,6 +34,44 @@ const TCipherSuiteParams kSuites[] = {
 #undef VL_CIPHER_SUITE
 };
 
+constexpr std::size_t kStrongSuites = 11;
+using enum TVlSSLCipherAlgorithm;
+constexpr TVlSSLCipherAlgorithm kDefaultSuites[] = {
+    caAES_256_GCM_SHA384,
+    caAES_128_GCM_SHA256,
+    caCHACHA20_POLY1305_SHA256,
+    caECDHE_RSA_AES_256_GCM_SHA384,
+    caECDHE_RSA_AES_128_GCM_SHA256,
+    caECDHE_RSA_CHACHA20_POLY1305_SHA256,
+    caECDHE_ECDSA_AES_256_GCM_SHA384,
+    caECDHE_ECDSA_AES_128_GCM_SHA256,
+    caECDHE_ECDSA_CHACHA20_POLY1305_SHA256,
+    caDHE_RSA_AES_256_GCM_SHA384,
+    caDHE_RSA_AES_128_GCM_SHA256,
+    caECDHE_RSA_AES_256_CBC_SHA,
+    caECDHE_RSA_AES_128_CBC_SHA,
+    caECDHE_RSA_AES_256_CBC_SHA384,
+    caECDHE_RSA_AES_128_CBC_SHA256,
+    caECDHE_RSA_3DES_168_CBC_SHA,
+    caECDHE_ECDSA_AES_256_CBC_SHA,
+    caECDHE_ECDSA_AES_128_CBC_SHA,
+    caECDHE_ECDSA_AES_256_CBC_SHA384,
+    caECDHE_ECDSA_AES_128_CBC_SHA256,
+    caECDHE_ECDSA_3DES_168_CBC_SHA,
+    caDHE_RSA_AES_256_CBC_SHA,
+    caDHE_RSA_AES_128_CBC_SHA,
+    caDHE_RSA_AES_256_CBC_SHA256,
+    caDHE_RSA_AES_128_CBC_SHA256,
+    caDHE_RSA_3DES_168_CBC_SHA,
+    caRSA_AES_256_GCM_SHA384,
+    caRSA_AES_128_GCM_SHA256,
+    caRSA_AES_256_CBC_SHA,
+    caRSA_AES_128_CBC_SHA,
+    caRSA_AES_256_CBC_SHA256,
+    caRSA_AES_128_CBC_SHA256,
+    caRSA_3DES_168_CBC_SHA,
+};
+
 template <class Predicate>
 TVlSSLCipherAlgorithm Find(Predicate matches) {
   const auto found = std::find_if(std::begin(kSuites) + 1, std::end(kSuites), matches);
@@ -57,6 +96,20 @@ TVlSSLCipherAlgorithm TCipherSuites::NameToCipherSuite(std::string_view name) {
   if (suite == TVlSSLCipherAlgorithm::caNone)
     throw EVlError(TVlErrorCode::seInvalidCipherAlgorithm);
   return suite;
+}
+
+TVlSSLCipherSuites DefaultCipherSuites(bool strongOnly) {
+  TVlSSLCipherSuites suites;
+  for (const TVlSSLCipherAlgorithm suite :
+       std::span(kDefaultSuites).first(strongOnly ? kStrongSuites : std::size(kDefaultSuites)))
+    suites.Add({suite});
+  return suites;
+}
+
+std::vector<TVlSSLCipherAlgorithm> GetCipherAlgorithms(const TVlSSLCipherSuites& suites) {
+  std::vector<TVlSSLCipherAlgorithm> algorithms;
+  for (const TVlSSLCipherSuiteItem& item : suites) algorithms.push_back(item.CipherAlgorithm);
+  return algorithms;
 }
 
 }  // namespace vornask

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "crypto/Algorithms.h"
 #include "foundation/VlCollection.h"
@@ -69,7 +70,12 @@ struct TVlSSLCipherSuiteItem {
   void SetAsString(std::string_view name) {
     CipherAlgorithm = TCipherSuites::NameToCipherSuite(name);
   }
+  bool operator==(const TVlSSLCipherSuiteItem&) const = default;
 };
 using TVlSSLCipherSuites = TVlCollection<TVlSSLCipherSuiteItem>;
+
+// What both ends use unless they are told otherwise. The strong ones are the first of them.
+TVlSSLCipherSuites DefaultCipherSuites(bool strongOnly);
+std::vector<TVlSSLCipherAlgorithm> GetCipherAlgorithms(const TVlSSLCipherSuites& suites);
 
 }  // namespace vornask

@@ -1,0 +1,174 @@
+#include "tls/SecureStream.h"
+
+#include <chrono>
+#include <utility>
+
+#include "net/Socket.h"
+
+namespace vornask {
+
+TSecureStream::~TSecureStream() {
+  Disconnect();
+  EndConnection();
+}
+
+std::shared_ptr<TCustomSecureConnection> TSecureStream::GetConnection() const {
+  const std::lock_guard guard(lock_);
+  return connection_;
+}
+
+std::shared_ptr<TCustomSecureConnection> TSecureStream::UseConnection() const {
+  auto connection = GetConnection();
+  if (!connection) throw SocketException(sSocketNotConnected);
+  return connection;
+}
+
+void TSecureStream::CheckInactive() const {
+  if (GetConnected()) throw EVlError(openedError_);
+}
+
+void TSecureStream::CheckNotSecure() const {
+  if (GetConnected() && GetIsSecure()) throw EVlError(openedError_);
+}
+
+void TSecureStream::Connect(TVlCancellationToken* token) {
+  if (GetConnected()) return;
+  if (BeforeConnect) BeforeConnect();
+  EndConnection();
+  const auto connection = MakeConnection();
+  connection->SetTimeout(timeout_);
+  connection->OnClose = [this] {
+    if (OnClose) OnClose();
+  };
+  {
+    const std::lock_guard guard(lock_);  // from here on, Close finds it
+    connection_ = connection;
+  }
+  connection->Open(token);
+  StartEvents();
+  if (AfterConnect) AfterConnect();
+}
+
+void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token) {
+  const auto connection = GetConnection();
+  if (!connection) throw EVlError(closedError_);
+  if (value == connection->GetIsSecure()) return;
+  if (value) connection->AssignOptions(MakeSecurityOptions());
+  connection->SetIsSecure(value, token);
+  if (value) StartEvents();
+}
+
+bool TSecureStream::GetIsSecure() const {
+  const auto connection = GetConnection();
+  return connection && connection->GetIsSecure();
+}
+
+void TSecureStream::Disconnect() noexcept {
+  const auto connection = GetConnection();
+  if (!connection || !connection->GetConnected()) return;
+  try {
+    if (BeforeDisconnect) BeforeDisconnect();
+  } catch (const std::exception&) {  // that keeps nobody from leaving
+  }
+  connection->Shutdown();
+  connection->Close();
+}
+
+void TSecureStream::Close() noexcept {
+  if (const auto connection = GetConnection()) connection->Close();
+}
+
+// Afterwards no thread uses the connection for this object.
+void TSecureStream::EndConnection() noexcept {
+  const auto connection = GetConnection();
+  if (!connection) return;
+  connection->Close();
+  connection->SetAsyncReceive(nullptr);
+  if (events_) events_->Cancel(this);
+  const std::lock_guard guard(lock_);
+  connection_ = nullptr;
+}
+
+std::size_t TSecureStream::ReadNoWait(std::span<std::uint8_t> target) {
+  return UseConnection()->Receive(target);
+}
+
+std::size_t TSecureStream::ReadFull(std::span<std::uint8_t> target) {
+  std::size_t total = 0;
+  while (total < target.size()) {
+    const std::size_t count = ReadNoWait(target.subspan(total));
+    if (count == 0) break;
+    total += count;
+  }
+  return total;
+}
+
+void TSecureStream::Write(TByteView data) { UseConnection()->Send(data); }
+
+bool TSecureStream::WaitForData(const TDeadline& deadline) {
+  return UseConnection()->WaitForData(deadline);
+}
+
+void TSecureStream::SetTimeout(int seconds) {
+  timeout_ = seconds;
+  if (const auto connection = GetConnection()) connection->SetTimeout(seconds);
+}
+
+bool TSecureStream::GetConnected() const {
+  const auto connection = GetConnection();
+  return connection && connection->GetConnected();
+}
+
+void TSecureStream::SetAsyncReceive(std::function<bool()> onReadable) {
+  UseConnection()->SetAsyncReceive(std::move(onReadable));
+}
+
+void TSecureStream::Renegotiate() { UseConnection()->Renegotiate(); }
+
+std::optional<TVlSSLSessionInfo> TSecureStream::GetSessionInfo() const {
+  const auto connection = GetConnection();
+  const TSecureController* const controller = connection ? connection->GetController() : nullptr;
+  if (!controller) return {};
+  return controller->GetSessionInfo();
+}
+
+void TSecureStream::SetEventsCallMode(TVlEventCallMode mode) {
+  CheckInactive();
+  callMode_ = mode;
+}
+
+void TSecureStream::SetOnAsyncReceive(std::function<void()> event) {
+  if (const auto connection = GetConnection()) connection->SetAsyncReceive(nullptr);
+  if (events_) events_->Cancel(this);
+  onAsyncReceive_ = std::move(event);
+  if (GetConnected()) StartEvents();
+}
+
+void TSecureStream::StartEvents() {
+  if (!onAsyncReceive_) return;
+  if (callMode_ != TVlEventCallMode::ecAsynchronous)
+    return SetAsyncReceive([this] { return CallOnAsyncReceive() && GetConnected(); });
+  if (!events_) events_ = TAsyncEvents::Shared();
+  // Nothing is received until the event is over: a slow owner slows the peer down, too.
+  SetAsyncReceive([this] {
+    events_->Notify(callMode_, this, [this] {
+      if (CallOnAsyncReceive() && GetConnected()) StartEvents();
+    });
+    return false;
+  });
+}
+
+bool TSecureStream::CallOnAsyncReceive() {
+  try {
+    // The first call comes whether or not there is anything.
+    if (GetConnected() && !WaitForData(TDeadline::After(std::chrono::milliseconds(0)))) return true;
+    const auto event = onAsyncReceive_;  // which may set another
+    event();
+    return true;
+  } catch (const std::exception&) {
+    const bool isDirect = callMode_ != TVlEventCallMode::ecAsynchronous;
+    return !(OnAsyncError ? OnAsyncError(std::current_exception()) : isDirect);
+  }
+}
+
+}  // namespace vornask

@@ -1,0 +1,82 @@
+// What a TLS client and the server's end of a connection have in common: both hold a secure
+// connection and are a stream themselves, so that what speaks over a socket speaks over them.
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+
+#include "net/AsyncEvents.h"
+#include "net/QXVio.h"
+#include "tls/VlSecureSocket.h"
+
+namespace vornask {
+
+class TSecureStream : public TQXVio {
+ public:
+  ~TSecureStream() override;  // closes; not from one of its events
+  TSecureStream(const TSecureStream&) = delete;
+
+  // Around Connect and Disconnect. OnClose follows when the connection has ended, whoever ended it.
+  std::function<void()> BeforeConnect, AfterConnect, BeforeDisconnect;
+
+  // In plain text at first. Nothing happens when connected. A closed one connects anew, but not
+  // from an event that runs on the receiving thread.
+  void Connect(TVlCancellationToken* token = nullptr);
+  void Disconnect() noexcept;  // says farewell and closes
+  // True runs the handshake; false never uncovers a running session.
+  void SetIsSecure(bool value, TVlCancellationToken* token = nullptr);
+  bool GetIsSecure() const;
+
+  // Called when data has arrived, and at the end: on a thread that serves all connections, or
+  // directly on the one that receives. There it reads what is available and doesn't wait for more.
+  void SetOnAsyncReceive(std::function<void()> event);
+  void SetEventsCallMode(TVlEventCallMode mode);  // ecAsynchronous unless set; only while closed
+  // What OnAsyncReceive throws. True ends the events; without a handler, only a direct call does.
+  std::function<bool(std::exception_ptr)> OnAsyncError;
+
+  std::size_t ReadNoWait(std::span<std::uint8_t> target) override;
+  std::size_t ReadFull(std::span<std::uint8_t> target);  // less only at the end
+  void Write(TByteView data) override;
+  bool WaitForData(const TDeadline& deadline) override;  // false also at the end of a session
+  void SetTimeout(int seconds) override;  // also for connecting and for a handshake as a whole
+  bool GetConnected() const override;
+  void Close() noexcept override;
+  void SetAsyncReceive(std::function<bool()> onReadable) override;
+  void Renegotiate();
+
+  std::optional<TVlSSLSessionInfo> GetSessionInfo() const;         // nothing while plain
+  std::shared_ptr<TCustomSecureConnection> GetConnection() const;  // null before the first one
+
+ protected:
+  // The errors are for options that are changed, or TLS that is asked for, at the wrong time.
+  TSecureStream(int timeout, TVlErrorCode openedError, TVlErrorCode closedError)
+      : timeout_(timeout), openedError_(openedError), closedError_(closedError) {}
+
+  virtual std::shared_ptr<TCustomSecureConnection> MakeConnection() = 0;
+  // They may refer to nothing that goes before this class does.
+  virtual TVlSecurityOptions MakeSecurityOptions() = 0;
+
+  void CheckInactive() const;
+  void CheckNotSecure() const;
+
+ private:
+  std::shared_ptr<TCustomSecureConnection> UseConnection() const;
+  void EndConnection() noexcept;
+  void StartEvents();
+  bool CallOnAsyncReceive();
+
+  std::atomic<int> timeout_;
+  const TVlErrorCode openedError_, closedError_;
+  TVlEventCallMode callMode_ = TVlEventCallMode::ecAsynchronous;
+  std::function<void()> onAsyncReceive_;
+  std::shared_ptr<TAsyncEvents> events_;  // while somebody may need them
+
+  mutable std::mutex lock_;  // guards the pointer
+  std::shared_ptr<TCustomSecureConnection> connection_;
+};
+
+}  // namespace vornask

@@ -1,0 +1,162 @@
+#include "tls/VlSSLClient.h"
+
+#include <arpa/inet.h>
+
+#include <utility>
+
+#include "foundation/OperationExceptions.h"
+#include "foundation/Text.h"
+#include "pki/VlStorage.h"
+#include "tls/extensions/NameExtensions.h"
+#include "tls/extensions/ResumptionExtensions.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlErrorCode;
+
+// RFC 6066, 3: only names are sent.
+bool IsAddress(const std::string& host) {
+  in6_addr address;
+  return ::inet_pton(AF_INET, host.c_str(), &address) == 1 ||
+         ::inet_pton(AF_INET6, host.c_str(), &address) == 1;
+}
+
+bool HasPrivateKey(const TCertificatePtr& certificate) {
+  return certificate && certificate->GetKey().GetIsPrivate();
+}
+
+// The first certificate from the first of the authorities that has issued one.
+TCertificatePtr FindCertificateOf(std::span<const TByteView> authorities, TVlStorage& storage) {
+  for (const TByteView authority : authorities) {
+    TVlDistinguishedName issuer;
+    if (!issuer.Decode(authority)) continue;
+    for (const std::string& name : storage.GetCertificates().GetNames()) {
+      const TCertificatePtr certificate = storage.GetCertificates().FindItem(name);
+      if (HasPrivateKey(certificate) && certificate->GetIssuerName() == issuer) return certificate;
+    }
+  }
+  return nullptr;
+}
+
+TVlGetCertificateChainEvent MakeCertificateChoice(TVlStorage& storage, const std::string& name) {
+  return [&storage, name](std::span<const TByteView> authorities,
+                          std::vector<TCertificatePtr>& chain) {
+    const TCertificatePtr certificate = name.empty() ? FindCertificateOf(authorities, storage)
+                                                     : storage.GetCertificates().FindItem(name);
+    if (HasPrivateKey(certificate)) chain.push_back(certificate);
+  };
+}
+
+}  // namespace
+
+TVlSSLClient::TVlSSLClient() : TSecureStream(30, seClientOpened, seClientClosed) {}
+
+void TVlSSLClient::SetTarget(TVlSSLClientTarget target) {
+  CheckInactive();
+  target.HostName = std::string(Trim(target.HostName));
+  target.BindAddress = std::string(Trim(target.BindAddress));
+  target_ = std::move(target);
+}
+
+void TVlSSLClient::AssignOptions(const TVlSSLClientOptions& options) {
+  CheckNotSecure();
+  options_ = options;
+}
+
+void TVlSSLClient::InitSecureSocket(std::shared_ptr<TQXVio> vio) {
+  ConnectOver(std::make_shared<TSecureSocket>(std::move(vio)));
+}
+
+void TVlSSLClient::InitSecureConnection(TDataEvents events) {
+  ConnectOver(std::make_shared<TSecureConnection>(std::move(events)));
+}
+
+void TVlSSLClient::ConnectOver(std::shared_ptr<TCustomSecureConnection> connection) {
+  CheckInactive();
+  given_ = std::move(connection);
+  Connect();
+}
+
+std::shared_ptr<TCustomSecureConnection> TVlSSLClient::MakeConnection() {
+  CheckCertificates();
+  if (given_) return std::exchange(given_, nullptr);
+  if (target_.HostName.empty()) throw EVlError(seWrongHostname);
+  if (target_.Port <= 0 || target_.Port > 0xFFFF) throw EVlError(seWrongPort);
+  if (target_.HttpOptions.Enabled) {
+    if (!OnCreateTunnel) throw NotSupportedException("HTTP tunnels are not supported");
+    return std::make_shared<TSecureSocket>(std::shared_ptr<TQXVio>(
+        OnCreateTunnel(target_.HttpOptions, target_.HostName, target_.Port)));
+  }
+  auto vio = std::make_shared<TQXVioTcp>(target_.ProxyOptions, target_.UserAgent, target_.HostName,
+                                         target_.Port, target_.IPVersion);
+  vio->SetBindAddress(target_.BindAddress);
+  return std::make_shared<TSecureSocket>(std::move(vio));
+}
+
+void TVlSSLClient::CheckCertificates() const {
+  const std::string& name = options_.ClientCertificateName;
+  if (name.empty() && options_.CACertificateName.empty()) return;
+  if (!options_.Storage) throw EVlError(seStorageNoSet);
+  const TCertificatePtr certificate =
+      name.empty() ? nullptr : options_.Storage->GetCertificates().FindItem(name);
+  if (certificate && !HasPrivateKey(certificate)) throw EVlError(seCertificateMustBePrivate);
+}
+
+TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
+  CheckCertificates();
+  TVlSecurityOptions security;
+  security.CipherSuites = GetCipherAlgorithms(options_.CipherSuites);
+  security.Protocols = options_.Protocols;
+  security.ExtendedMasterSecretMode = options_.UseExtendedMasterSecret
+                                          ? TVlExtendedMasterSecretMode::emsmAllow
+                                          : TVlExtendedMasterSecretMode::emsmDisable;
+  security.UseClientInitiatedRenegotiation = options_.UseClientInitiatedRenegotiation;
+  security.DisableInsertEmptyFragment = options_.DisableInsertEmptyFragment;
+  security.DisableCloseSocketOnShutdownAlert = options_.DisableCloseSocketOnShutdownAlert;
+
+  security.HostName = options_.ServerName.empty() ? target_.HostName : options_.ServerName;
+  security.IgnoreRemoteCertificateConstraints = options_.IgnoreServerCertificateConstraints;
+  security.IgnoreRemoteCertificateInsecurity = options_.IgnoreServerCertificateInsecurity;
+  security.IgnoreRemoteCertificateValidity = options_.IgnoreServerCertificateValidity;
+  security.TrustRemoteCertificate = options_.TrustServerCertificate;
+  security.Trust.TrustSelfSignedCertificate = options_.TrustSelfSignedCertificate;
+  security.OnRemoteCertificateValidation = options_.OnServerCertificateValidation;
+  if (!options_.DisableCRLValidation) security.OnObtainCRL = options_.OnObtainCRL;
+  if (TVlStorage* const storage = options_.Storage) {
+    if (!options_.CACertificateName.empty())
+      security.Trust.CACertificate =
+          storage->GetCertificates().FindItem(options_.CACertificateName);
+    if (options_.TrustStorageCertificates) security.Trust.TrustedStorage = storage;
+    security.OnGetCertificateChain =
+        MakeCertificateChoice(*storage, options_.ClientCertificateName);
+  }
+
+  security.ClientHelloExtensions = options_.HelloExtensions;
+  if (!options_.ServerName.empty() && !IsAddress(options_.ServerName))
+    security.ClientHelloExtensions.FindOrAdd<TTLSServerNameExtension>().ServerNames = {
+        options_.ServerName};
+  if (options_.UseSecureSessionResumption)
+    security.ClientHelloExtensions.FindOrAdd<TTLSSessionTicketExtension>();
+  if (options_.UseSecureSessionResumption ||
+      (session_ && session_->Protocol == TVlSSLProtocol::spTls13))
+    security.SessionInfo = session_;
+  return security;
+}
+
+void TVlSSLClient::SetSessionInfo(const TVlSSLSessionInfo& session) {
+  session_ = session;
+  session_->Resumable = true;
+  if (session.Protocol != TVlSSLProtocol::spTls13) options_.UseSecureSessionResumption = true;
+}
+
+void TVlSSLClient::SetSessionFrom(const TVlSSLClient& other) {
+  const auto session = other.GetSessionInfo();
+  if (!session) throw EVlError(seSourceConnectionNotSecure);
+  const bool needsTicket =
+      session->Protocol == TVlSSLProtocol::spTls13 || session->SessionId.empty();
+  if (needsTicket && session->Tickets.empty()) throw EVlError(seSourceSessionTicketAbsent);
+  SetSessionInfo(*session);
+}
+
+}  // namespace vornask

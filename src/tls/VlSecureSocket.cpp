@@ -1,0 +1,197 @@
+#include "tls/VlSecureSocket.h"
+
+#include <utility>
+
+#include "net/Socket.h"
+#include "tls/ClientHandshakeLayer.h"
+#include "tls/ServerHandshakeLayer.h"
+
+namespace vornask {
+namespace {
+
+// The caller's functions as a transport.
+class TCallerVio final : public TQXVio {
+ public:
+  explicit TCallerVio(TDataEvents events) : events_(std::move(events)) {}
+
+  std::size_t ReadNoWait(std::span<std::uint8_t> target) override {
+    CheckOpen();
+    return events_.OnReceiveDataFromSource(target);
+  }
+  void Write(TByteView data) override {
+    CheckOpen();
+    events_.OnSendDataToTarget(data);
+  }
+  bool WaitForData(const TDeadline& deadline) override {
+    return !events_.OnWaitForData || events_.OnWaitForData(deadline);
+  }
+  void SetTimeout(int) override {}  // how long the functions wait is the caller's business
+  bool GetConnected() const override { return isOpen_; }
+  void Close() noexcept override { isOpen_ = false; }
+  void SetAsyncReceive(std::function<bool()> onReadable) override {
+    if (onReadable) throw EVlError(TVlErrorCode::seInvalidOperation);  // nobody tells when
+  }
+
+ private:
+  void CheckOpen() const {
+    if (!isOpen_) throw SocketException(sSocketNotConnected);
+  }
+
+  const TDataEvents events_;
+  std::atomic<bool> isOpen_ = true;
+};
+
+std::shared_ptr<TQXVio> MakeCallerVio(TDataEvents events) {
+  const auto require = [](bool isThere, const char* name) {
+    if (!isThere) throw EVlError::CreateFmt(TVlErrorCode::seEventHandlerNotDefined, name);
+  };
+  require(static_cast<bool>(events.OnSendDataToTarget), "OnSendDataToTarget");
+  require(static_cast<bool>(events.OnReceiveDataFromSource), "OnReceiveDataFromSource");
+  return std::make_shared<TCallerVio>(std::move(events));
+}
+
+std::unique_ptr<THandshakeLayer> MakeHandshakeLayer(TRecordLayer& recordLayer,
+                                                    TVlSecurityOptions& options) {
+  if (options.IsServer) return std::make_unique<TServerHandshakeLayer>(recordLayer, options);
+  return std::make_unique<TClientHandshakeLayer>(recordLayer, options);
+}
+
+}  // namespace
+
+TCustomSecureConnection::~TCustomSecureConnection() {
+  Close();
+  vio_->SetAsyncReceive(nullptr);  // its thread uses what goes now
+}
+
+void TCustomSecureConnection::AssignOptions(const TVlSecurityOptions& options) {
+  options_ = options;
+}
+
+void TCustomSecureConnection::SetTimeout(int seconds) {
+  timeout_ = seconds;
+  vio_->SetTimeout(seconds);
+}
+
+void TCustomSecureConnection::Open(TVlCancellationToken* token) {
+  const TDeadline deadline = NextDeadline();
+  ConnectTransport(deadline, token);
+  isOpen_ = true;
+  if (isSecure_) StartSession(deadline, token);
+}
+
+void TCustomSecureConnection::SetIsSecure(bool value, TVlCancellationToken* token) {
+  if (value && isOpen_ && !GetController()) StartSession(NextDeadline(), token);
+  isSecure_ = value;
+}
+
+void TCustomSecureConnection::StartSession(const TDeadline& deadline, TVlCancellationToken* token) {
+  vio_->SetAsyncReceive(nullptr);
+  options_.Timeout = timeout_;
+  auto controller =
+      std::make_unique<TSecureController>(options_, MakeTransport(), MakeHandshakeLayer);
+  {
+    // Close either finds the session, and ends it, or prevents it here.
+    const std::lock_guard guard(lock_);
+    if (isClosed_) throw SocketException(sSocketNotConnected);
+    controller_ = std::move(controller);
+  }
+  try {
+    const TCancellationGuard interrupt(token, [this] { Close(); });
+    controller_->Start(deadline);
+  } catch (...) {
+    Close();
+    if (token) token->ThrowIfCancellationRequested();
+    throw;
+  }
+  if (token) token->ThrowIfCancellationRequested();
+}
+
+TSecureTransport TCustomSecureConnection::MakeTransport() {
+  return {[this](TByteView data) { vio_->Write(data); },
+          [this](const TDeadline& deadline) { return vio_->WaitForData(deadline); },
+          [this](std::span<std::uint8_t> target) { return vio_->ReadNoWait(target); },
+          [this] { CloseTransport(); }};
+}
+
+TSecureController* TCustomSecureConnection::GetController() const {
+  const std::lock_guard guard(lock_);
+  return controller_.get();
+}
+
+void TCustomSecureConnection::Send(TByteView data) {
+  if (TSecureController* const controller = GetController())
+    controller->Write(data, NextDeadline());
+  else
+    vio_->Write(data);
+}
+
+std::size_t TCustomSecureConnection::Receive(std::span<std::uint8_t> target) {
+  TSecureController* const controller = GetController();
+  if (!controller) return vio_->ReadNoWait(target);
+  const std::size_t count = controller->Read(target, NextDeadline());
+  if (count == 0 && isClosed_) throw SocketException(sSocketNotConnected);
+  return count;
+}
+
+bool TCustomSecureConnection::WaitForData(const TDeadline& deadline) {
+  TSecureController* const controller = GetController();
+  return controller ? controller->WaitForData(deadline) : vio_->WaitForData(deadline);
+}
+
+bool TCustomSecureConnection::GetConnected() const {
+  const TSecureController* const controller = GetController();
+  return controller ? controller->GetConnected() : vio_->GetConnected();
+}
+
+void TCustomSecureConnection::SetAsyncReceive(std::function<bool()> onReadable) {
+  TSecureController* const controller = GetController();
+  if (!controller || !onReadable) return vio_->SetAsyncReceive(std::move(onReadable));
+  vio_->SetAsyncReceive([controller, onReadable = std::move(onReadable)] {
+    const bool isOpen = controller->ProcessReceived();
+    if (isOpen && controller->GetAvailable() == 0) return true;  // a part of a record
+    // What is decrypted already no longer shows on the socket.
+    do {
+      if (!onReadable()) return false;
+    } while (controller->GetAvailable() != 0);
+    return isOpen;
+  });
+}
+
+void TCustomSecureConnection::Renegotiate() {
+  TSecureController* const controller = GetController();
+  if (!controller || !controller->GetConnected())
+    throw EVlError(TVlErrorCode::seConnectionNotSecure);
+  controller->Renegotiate();
+}
+
+void TCustomSecureConnection::Shutdown() noexcept {
+  try {
+    if (TSecureController* const controller = GetController()) controller->Shutdown();
+  } catch (const std::exception&) {  // it ends in any case
+  }
+}
+
+void TCustomSecureConnection::Close() noexcept {
+  TSecureController* controller = nullptr;
+  {
+    const std::lock_guard guard(lock_);
+    isClosed_ = true;
+    controller = controller_.get();
+  }
+  if (controller) controller->Close();
+  CloseTransport();
+}
+
+void TCustomSecureConnection::CloseTransport() noexcept {
+  vio_->Close();
+  if (!isOpen_.exchange(false) || !OnClose) return;
+  try {
+    OnClose();
+  } catch (const std::exception&) {  // nobody could be told: it is closed all the same
+  }
+}
+
+TSecureConnection::TSecureConnection(TDataEvents events)
+    : TCustomSecureConnection(MakeCallerVio(std::move(events))) {}
+
+}  // namespace vornask
