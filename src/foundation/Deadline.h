@@ -27,6 +27,10 @@ class TDeadline {
     return seconds == 0 ? Never() : After(std::chrono::seconds(seconds));
   }
 
+  static TDeadline Earlier(const TDeadline& a, const TDeadline& b) {
+    return a.end_ < b.end_ ? a : b;
+  }
+
   bool IsNever() const { return end_ == TClock::time_point::max(); }
   bool HasPassed() const { return !IsNever() && TClock::now() >= end_; }
   TClock::time_point GetEnd() const { return end_; }

@@ -1,0 +1,72 @@
+#include "http/DigestAuthorization.h"
+
+#include <algorithm>
+#include <array>
+
+#include "crypto/CipherFactory.h"
+#include "crypto/Secret.h"
+#include "foundation/Format.h"
+#include "foundation/Hex.h"
+#include "foundation/Text.h"
+#include "http/VlHttpParser.h"
+
+namespace vornask {
+namespace {
+
+std::optional<TVlHashAlgorithm> FindHash(std::string_view algorithm) {
+  if (algorithm.empty() || SameTextAscii(algorithm, "MD5")) return TVlHashAlgorithm::haMD5;
+  if (SameTextAscii(algorithm, "SHA-256")) return TVlHashAlgorithm::haSHA2_256;
+  return std::nullopt;
+}
+
+std::string Escape(std::string_view text) {
+  std::string result;
+  for (const char c : text) {
+    if (c == '"' || c == '\\') result += '\\';
+    result += c;
+  }
+  return result;
+}
+
+std::string MakeClientNonce() {
+  std::array<std::uint8_t, 16> bytes{};
+  TVlRandom::Random(bytes);
+  return BytesToHex(bytes);
+}
+
+}  // namespace
+
+std::optional<std::string> BuildDigestAuthorization(std::string_view challenge,
+                                                    const TVlNetworkCredential& credentials,
+                                                    TVlRequestMethod method,
+                                                    std::string_view target) {
+  const std::size_t schemeEnd = std::min(challenge.find(' '), challenge.size());
+  if (!SameTextAscii(challenge.substr(0, schemeEnd), "digest")) return std::nullopt;
+  const TStrValueStringList parameters =
+      TVlHttpParser::ParseParameters(challenge.substr(schemeEnd));
+  const auto algorithm = FindHash(parameters.GetValue("algorithm"));
+  if (!algorithm || !TVlHttpParser::CommaListContains("auth", parameters.GetValue("qop")))
+    return std::nullopt;
+
+  const auto hash = [&](std::string_view text) {
+    return BytesToHex(CipherFactory::CreateHash(*algorithm)->ComputeHash(AsBytes(text)));
+  };
+  const std::string realm = parameters.GetValue("realm"), nonce = parameters.GetValue("nonce");
+  const std::string user = credentials.UserName + ':' + realm;
+  const bool hidesUser = SameTextAscii(parameters.GetValue("userhash"), "true");
+  const std::string clientNonce = MakeClientNonce();
+  const std::string response =
+      hash(hash(user + ':' + credentials.Password) + ':' + nonce + ":00000001:" + clientNonce +
+           ":auth:" + hash(Format("%s:%s", GetMethodToken(method), target)));
+
+  // The name of the algorithm goes back as well: without it, servers take the digest for MD5.
+  const std::string name = parameters.GetValue("algorithm");
+  return Format(
+             "Digest username=\"%s\", realm=\"%s\", uri=\"%s\", nonce=\"%s\", qop=auth, "
+             "nc=00000001, cnonce=\"%s\", response=\"%s\", opaque=\"%s\"",
+             hidesUser ? hash(user) : Escape(credentials.UserName), realm, Escape(target), nonce,
+             clientNonce, response, parameters.GetValue("opaque")) +
+         (name.empty() ? "" : ", algorithm=" + name) + (hidesUser ? ", userhash=true" : "");
+}
+
+}  // namespace vornask

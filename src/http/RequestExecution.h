@@ -1,0 +1,50 @@
+// Gets a request its answer, in as many attempts as redirects, challenges and busy gateways take.
+#pragma once
+
+#include <memory>
+
+#include "http/VlHttpParser.h"
+#include "http/VlHttpWebRequest.h"
+
+namespace vornask {
+
+class TRequestExecution {
+ public:
+  TRequestExecution(const TVlHttpWebRequest& request, TVlCancellationToken* token);
+
+  std::unique_ptr<TVlHttpWebResponse> Run();
+
+ private:
+  using TResponsePtr = std::unique_ptr<TVlHttpWebResponse>;
+
+  TResponsePtr RunAttempts();
+  TResponsePtr Attempt();
+  std::unique_ptr<TVlSecureConnection> Connect(const TVlUrl& url);
+  std::unique_ptr<TVlSecureConnection> OpenTunnel(std::unique_ptr<TVlSecureConnection> connection,
+                                                  const TVlUrl& url);
+  TResponsePtr Exchange(std::unique_ptr<TVlSecureConnection> connection, const TVlUrl& url);
+
+  // Each prepares another attempt, or answers false when the status is final.
+  bool PrepareNext(const TVlHttpWebResponse& response);
+  bool WaitForGateway(int status, int retryAfter);
+  bool FollowRedirect(const TVlHttpWebResponse& response);
+  bool SignIn(const TVlHttpWebResponse& response);
+  bool RewindBody();
+
+  void SetCookie(const std::string& cookie);
+  void ForgetSecrets();
+  void ForgetDigest();
+  void MakeBodiless();
+  bool IsAllowed(const TVlHttpWebResponse& response) const;
+  static void Notify(const TVlHttpWebRequest::TEvent& event, TVlHttpWebRequest& request);
+
+  TVlHttpWebRequest request_;
+  TVlCancellationToken* const token_;
+  std::string address_;  // RequestUri, until a redirect leads elsewhere
+  std::int64_t streamStart_ = -1;
+  int retries_ = 0, redirects_ = 0, signIns_ = 0;
+  bool triedDigest_ = false;
+  bool isReused_ = false;  // the connection of this attempt has carried others
+};
+
+}  // namespace vornask

@@ -1,0 +1,24 @@
+// What a request says before its body.
+#pragma once
+
+#include <string>
+
+#include "http/VlHttpParser.h"
+#include "http/VlHttpWebRequest.h"
+
+namespace vornask {
+
+// Whom the head is for. An HTTP proxy gets ordinary requests with the whole URL, and one for a
+// tunnel through which others go as if it weren't there.
+enum class THeadReader : std::uint8_t { Server, Proxy, TunnelProxy };
+
+int GetPortNumber(const TVlUrl& url);  // HttpException when it is none
+
+// Path and query as the request line has them.
+std::string GetRequestTarget(const TVlUrl& url);
+
+// With the empty line at its end. HttpException for a line break within a line.
+std::string WriteRequestHead(const TVlHttpWebRequest& request, const TVlUrl& url,
+                             THeadReader reader);
+
+}  // namespace vornask

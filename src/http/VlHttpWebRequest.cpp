@@ -1,0 +1,76 @@
+#include "http/VlHttpWebRequest.h"
+
+#include <algorithm>
+
+#include "foundation/Format.h"
+#include "foundation/OperationExceptions.h"
+#include "foundation/Text.h"
+#include "http/RequestExecution.h"
+#include "http/VlHttpParser.h"
+
+namespace vornask {
+
+TVlHttpWebRequest::TVlHttpWebRequest(std::string_view url) : RequestUri(Trim(url)) {}
+
+void TVlHttpWebRequest::WriteBuffer(TByteView data) {
+  if (SendChunked)
+    throw HttpException(0, "You can not write buffered data when SendChunked is set");
+  body_.insert(body_.end(), data.begin(), data.end());
+}
+
+void TVlHttpWebRequest::WriteFromStream(TStream& stream) {
+  TBytes content(
+      static_cast<std::size_t>(std::max<std::int64_t>(stream.GetSize() - stream.GetPosition(), 0)));
+  stream.ReadBuffer(content);
+  body_.clear();
+  WriteBuffer(content);
+}
+
+void TVlHttpWebRequest::WriteUrlEncodedData(const TStrValueStringList& values,
+                                            const Encoding& encoding) {
+  std::string text;
+  for (const auto& [name, value] : values) {
+    if (!text.empty()) text += '&';
+    text +=
+        TVlHttpParser::UrlEncode(name, encoding) + '=' + TVlHttpParser::UrlEncode(value, encoding);
+  }
+  WriteBuffer(AsBytes(text));
+}
+
+TByteView TVlHttpWebRequest::GetBodyBytes() const {
+  const TByteView all(body_);
+  return ContentLength < 0
+             ? all
+             : all.first(std::min(all.size(), static_cast<std::size_t>(ContentLength)));
+}
+
+void TVlHttpWebRequest::CheckRequest() const {
+  const auto refuse = [](std::string_view reason) { throw HttpException(0, reason); };
+  const bool hasLength = ContentLength >= 0;
+  if ((Method == TVlRequestMethod::rmGET || Method == TVlRequestMethod::rmHEAD) &&
+      (hasLength || SendChunked))
+    refuse(Format("Cannot send a content-body with the %s verb-type", GetMethodToken(Method)));
+  if (SendChunked) {
+    if (!RequestStream && !OnGetNextChunkData)
+      refuse("RequestStream must be assigned when SendChunked is set");
+    if (!body_.empty()) refuse("Buffered data should not be wrote when SendChunked is set");
+    if (SameTextAscii(TransferEncoding, "binary"))
+      throw ArgumentException("TransferEncoding can not be 'binary' when SendChunked is set");
+    return;
+  }
+  if ((Method == TVlRequestMethod::rmPOST || Method == TVlRequestMethod::rmPUT) && !hasLength)
+    refuse("ContentLength must be set for POST or PUT requests");
+  if (RequestStream) refuse("SendChunked must be set when RequestStream is assigned");
+  if (ContentLength > static_cast<std::int64_t>(body_.size()))
+    refuse("You must write ContentLength bytes to the request buffer before calling GetResponse");
+  if (SameTextAscii(TransferEncoding, "chunked"))
+    refuse("SendChunked must be set when TransferEncoding is set");
+}
+
+std::unique_ptr<TVlHttpWebResponse> TVlHttpWebRequest::GetResponse(
+    TVlCancellationToken* token) const {
+  CheckRequest();
+  return TRequestExecution(*this, token).Run();
+}
+
+}  // namespace vornask

@@ -1,0 +1,141 @@
+#include "http/VlSecureConnection.h"
+
+#include <algorithm>
+
+#include "http/HttpStatus.h"
+
+namespace vornask {
+namespace {
+
+constexpr std::size_t kBufferSize = 32768;
+
+std::unique_ptr<TQXVio> MakeTransport(const TVlSecureConnectionParameters& parameters) {
+  auto vio =
+      std::make_unique<TQXVioTcp>(parameters.Proxy, parameters.ProxyUserAgent, parameters.HostName,
+                                  parameters.Port, parameters.IPVersion);
+  if (!parameters.BindAddress.empty()) vio->SetBindAddress(parameters.BindAddress);
+  return vio;
+}
+
+}  // namespace
+
+void RaiseConnectionLost() {
+  throw SocketException(
+      "Error on data reading from the connection: \r\n"
+      "An existing connection was forcibly closed");
+}
+
+TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& parameters)
+    : TVlSecureConnection(parameters, nullptr, nullptr) {}
+
+TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& parameters,
+                                         std::unique_ptr<TQXVio> kept, TGiveBack giveBack)
+    : vio_(kept ? std::move(kept) : MakeTransport(parameters)), giveBack_(std::move(giveBack)) {
+  vio_->OnClose = [this] {
+    if (OnClose) OnClose();
+  };
+}
+
+TVlSecureConnection::~TVlSecureConnection() {
+  interrupt_.reset();
+  if (!isReusable_ || !vio_->GetConnected()) {
+    vio_->Close();
+    vio_.reset();
+  } else {
+    vio_->OnClose = nullptr;
+  }
+  if (giveBack_) giveBack_(std::move(vio_));
+}
+
+void TVlSecureConnection::Open(const TDeadline& deadline) {
+  static_cast<TQXVioTcp&>(*vio_).Connect(deadline, token_);
+}
+
+void TVlSecureConnection::SetToken(TVlCancellationToken* token) {
+  interrupt_.reset();
+  token_ = token;
+  interrupt_.emplace(token, [this] { vio_->Close(); });
+}
+
+void TVlSecureConnection::SetTimeout(int seconds) {
+  timeout_ = seconds;
+  vio_->SetTimeout(seconds);
+}
+
+template <class Operation>
+auto TVlSecureConnection::Interruptible(Operation operation) {
+  try {
+    return operation();
+  } catch (const Exception&) {
+    if (token_) token_->ThrowIfCancellationRequested();
+    throw;
+  }
+}
+
+std::size_t TVlSecureConnection::Receive(std::span<std::uint8_t> target) {
+  return Interruptible([&] {
+    const TDeadline wait = TDeadline::Earlier(deadline_, TDeadline::AfterSeconds(timeout_));
+    // False before the time is over is an end, of which the read will tell.
+    if (!deadline_.IsNever() && !vio_->WaitForData(wait) && wait.HasPassed())
+      throw SocketError(sReadingFailed, ETIMEDOUT);
+    return vio_->ReadNoWait(target);
+  });
+}
+
+void TVlSecureConnection::FillBuffer() {
+  buffer_.resize(kBufferSize);
+  begin_ = end_ = 0;
+  end_ = Receive(buffer_);
+}
+
+std::string TVlSecureConnection::ReadLine(std::size_t& limit) {
+  std::string line;
+  for (bool isComplete = false; !isComplete;) {
+    if (begin_ == end_) FillBuffer();
+    if (begin_ == end_) RaiseConnectionLost();
+    const std::string_view unread(reinterpret_cast<const char*>(buffer_.data()) + begin_,
+                                  end_ - begin_);
+    const std::size_t lineEnd = unread.find('\n');
+    isComplete = lineEnd != std::string_view::npos;
+    const std::string_view part = unread.substr(0, isComplete ? lineEnd + 1 : lineEnd);
+    if (part.size() > limit) throw HttpException(0, "Read string is too large to process");
+    limit -= part.size();
+    begin_ += part.size();
+    line += part;
+  }
+  line.pop_back();
+  if (line.ends_with('\r')) line.pop_back();
+  return line;
+}
+
+std::size_t TVlSecureConnection::ReadNoWait(std::span<std::uint8_t> target) {
+  if (begin_ == end_) {
+    if (target.size() >= kBufferSize) return Receive(target);
+    FillBuffer();
+  }
+  const std::size_t count = std::min(target.size(), end_ - begin_);
+  std::copy_n(buffer_.data() + begin_, count, target.data());
+  begin_ += count;
+  return count;
+}
+
+void TVlSecureConnection::Write(TByteView data) {
+  Interruptible([&] { vio_->Write(data); });
+}
+
+bool TVlSecureConnection::WaitForData(const TDeadline& deadline) {
+  return begin_ != end_ || Interruptible([&] { return vio_->WaitForData(deadline); });
+}
+
+void TVlSecureConnection::SetAsyncReceive(std::function<bool()> onReadable) {
+  if (!onReadable) return vio_->SetAsyncReceive(nullptr);
+  // What a read leaves in the buffer is nothing that the transport would tell of.
+  vio_->SetAsyncReceive([this, onReadable = std::move(onReadable)] {
+    do {
+      if (!onReadable()) return false;
+    } while (begin_ != end_);
+    return true;
+  });
+}
+
+}  // namespace vornask

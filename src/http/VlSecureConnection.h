@@ -1,0 +1,86 @@
+// The connection of an HTTP client: buffered, over TCP, with TLS or without it.
+//
+// Construct, Open, use. What its reads buffered belongs to it, so that whoever takes it over, after
+// an upgrade to another protocol, misses nothing.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "foundation/CancellationToken.h"
+#include "net/QXVioTcp.h"
+
+namespace vornask {
+
+// Where a connection leads and how. Connections with equal ones can stand in for one another.
+struct TVlSecureConnectionParameters {
+  std::string HostName;
+  int Port = 0;
+  TIPVersion IPVersion = TIPVersion::ivIPv4;
+  bool Secure = false;
+  TProxyOptions Proxy;
+  std::string ProxyUserAgent;
+  std::string BindAddress;
+  std::string ConnectionGroupName;
+  int MinPoolSize = 0;  // idle connections that a pool doesn't close as too many
+  int MaxPoolSize = 100;
+  int ConnectionLifeTime = 0;  // milliseconds after which it isn't used again; 0: no limit
+
+  bool operator==(const TVlSecureConnectionParameters&) const = default;
+};
+
+class TVlSecureConnection final : public TQXVio {
+ public:
+  // Takes back what carried a connection, or null when that can't be used again.
+  using TGiveBack = std::function<void(std::unique_ptr<TQXVio>)>;
+
+  explicit TVlSecureConnection(const TVlSecureConnectionParameters& parameters);
+  // Of a pool, over what it kept, or null for a new connection.
+  TVlSecureConnection(const TVlSecureConnectionParameters& parameters, std::unique_ptr<TQXVio> kept,
+                      TGiveBack giveBack);
+  ~TVlSecureConnection() override;
+
+  // Plain at first, also when TLS is to follow: a proxy may have to be asked before.
+  void Open(const TDeadline& deadline);
+  // Cancelling the token closes the connection, and what it interrupts says so.
+  void SetToken(TVlCancellationToken* token);
+  void SetDeadline(const TDeadline& deadline) { deadline_ = deadline; }  // for all reads together
+
+  bool IsPooled() const { return giveBack_ != nullptr; }
+  // The last exchange is complete, and the next one may be another owner's.
+  void AllowReuse() { isReusable_ = begin_ == end_; }
+
+  // Up to the next line end, which is left out. SocketException at the end of the connection,
+  // HttpException when it takes more than `limit` bytes; they are taken off it.
+  std::string ReadLine(std::size_t& limit);
+
+  std::size_t ReadNoWait(std::span<std::uint8_t> target) override;
+  void Write(TByteView data) override;
+  bool WaitForData(const TDeadline& deadline) override;
+  void SetTimeout(int seconds) override;
+  bool GetConnected() const override { return vio_->GetConnected(); }
+  void Close() noexcept override { vio_->Close(); }
+  void SetAsyncReceive(std::function<bool()> onReadable) override;
+
+ private:
+  template <class Operation>
+  auto Interruptible(Operation operation);
+  std::size_t Receive(std::span<std::uint8_t> target);
+  void FillBuffer();
+
+  std::unique_ptr<TQXVio> vio_;
+  TGiveBack giveBack_;
+  bool isReusable_ = false;
+  int timeout_ = 0;
+  TDeadline deadline_ = TDeadline::Never();
+  TBytes buffer_;
+  std::size_t begin_ = 0, end_ = 0;  // what is unread in it
+  TVlCancellationToken* token_ = nullptr;
+  std::optional<TCancellationGuard> interrupt_;  // last: it uses the others
+};
+
+[[noreturn]] void RaiseConnectionLost();
+
+}  // namespace vornask

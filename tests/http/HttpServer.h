@@ -1,0 +1,81 @@
+// A small server on the loopback interface that says what a test wants.
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "../net/LocalPeers.h"
+#include "foundation/Format.h"
+#include "foundation/Text.h"
+
+namespace vornask {
+
+class THttpServer {
+ public:
+  // The whole text that answers a request, given with its body. An empty one closes the connection.
+  using TAnswer = std::function<std::string(const std::string& request)>;
+
+  explicit THttpServer(TAnswer answer) : answer_(std::move(answer)) {
+    server_.OnProcessConnection = [this](TQXVioTcp& vio) { Serve(vio); };
+    server_.Open({.BindAddress = "127.0.0.1"});
+  }
+  // One answer, after which the connection ends: as if the server had died there.
+  static TAnswer Once(std::string answer) {
+    return [answer, isFirst = true](const std::string&) mutable {
+      return std::exchange(isFirst, false) ? answer : std::string();
+    };
+  }
+  static std::string Ok(const std::string& body, const std::string& headers = {}) {
+    return Format("HTTP/1.1 200 OK\r\n%sContent-Length: %d\r\n\r\n%s", headers, body.size(), body);
+  }
+
+  int GetPort() const { return server_.GetPort(); }
+  std::string GetUrl(const std::string& path = "/", const std::string& host = "127.0.0.1") const {
+    return Format("http://%s:%d%s", host, GetPort(), path);
+  }
+  std::vector<std::string> GetRequests() const {
+    const std::lock_guard guard(lock_);
+    return requests_;
+  }
+  int GetConnectionCount() const { return connectionCount_; }
+
+ private:
+  void Serve(TQXVioTcp& vio) {
+    ++connectionCount_;
+    for (std::string request; !(request = ReadRequest(vio)).empty();) {
+      std::string answer;
+      {
+        const std::lock_guard guard(lock_);
+        requests_.push_back(request);
+        answer = answer_(request);
+      }
+      if (answer.empty()) return;
+      Send(vio, answer);
+    }
+  }
+
+  static std::string ReadRequest(TQXVioTcp& vio) {
+    std::string request;
+    while (!request.ends_with("\r\n\r\n")) {
+      const std::string next = Receive(vio, 1);
+      if (next.empty()) return {};
+      request += next;
+    }
+    constexpr std::string_view kLength = "\r\nContent-Length: ";
+    if (const std::size_t at = request.find(kLength); at != std::string::npos)
+      request += Receive(vio, std::stoul(request.substr(at + kLength.size())));
+    else if (request.find("\r\nTransfer-Encoding: chunked") != std::string::npos)
+      while (!request.ends_with("\r\n0\r\n\r\n")) request += Receive(vio, 1);
+    return request;
+  }
+
+  mutable std::mutex lock_;
+  TAnswer answer_;
+  std::vector<std::string> requests_;
+  std::atomic<int> connectionCount_ = 0;
+  TVlCustomTCPServer server_;
+};
+
+}  // namespace vornask
