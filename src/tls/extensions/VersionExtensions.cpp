@@ -11,6 +11,7 @@ constexpr struct {
     {0x0303, TVlSSLProtocol::spTls12},
     {0x0302, TVlSSLProtocol::spTls11},
     {0x0301, TVlSSLProtocol::spTls1},
+    {0x0300, TVlSSLProtocol::spSsl3},
 };
 constexpr std::uint16_t kTls13 = 0x0304;
 constexpr std::uint16_t kTls13Draft28 = 0x7F1C;  // the last draft, the same but for its number
