@@ -145,8 +145,7 @@ bool TSecureController::TrySendData(TByteView data) {
   Guard([&] {
     const std::scoped_lock lock(recordLayer_.GetWriteLock());
     if (layer_->IsHandshaking()) return;
-    if (layer_->IsKeyUpdateRequested() || recordLayer_.GetSentRecords() > kRecordsBeforeNewKeys)
-      layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateNotRequested);
+    if (NeedsNewKeys()) layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateNotRequested);
     if (NeedsEmptyRecord()) recordLayer_.Queue(TVlContentType::ctApplicationData, {});
     if (!data.empty()) recordLayer_.Queue(TVlContentType::ctApplicationData, data);
     recordLayer_.Flush();
@@ -155,17 +154,25 @@ bool TSecureController::TrySendData(TByteView data) {
   return isSent;
 }
 
+// Older versions have no message for that, and their peers needn't agree to a new handshake.
+bool TSecureController::NeedsNewKeys() const {
+  return layer_->IsKeyUpdateRequested() || (recordLayer_.GetSentRecords() > kRecordsBeforeNewKeys &&
+                                            layer_->GetProtocol() == TVlSSLProtocol::spTls13);
+}
+
 // With CBC up to TLS 1.0 the IV of a record is known before. An empty one hides it.
 bool TSecureController::NeedsEmptyRecord() const {
   return layer_->GetProtocol() <= TVlSSLProtocol::spTls1 &&
          layer_->GetSuite().Mode == TCipherMode::cmCBC && !options_.DisableInsertEmptyFragment;
 }
 
-// What fails here ends the session. The caller learns why, the other threads only that.
+// What fails here ends the session. The caller learns why, the other threads only that. After the
+// end nothing counts as a failure: a closed transport may complain to whoever waits for it.
 void TSecureController::Guard(const std::function<void()>& action) {
   try {
     action();
   } catch (...) {
+    if (isClosed_) return;
     Close();
     throw;
   }

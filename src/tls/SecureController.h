@@ -88,6 +88,7 @@ class TSecureController {
   void SaveSessionInfo();
 
   bool TrySendData(TByteView data);
+  bool NeedsNewKeys() const;
   bool NeedsEmptyRecord() const;
   void SendAlertRecord(TVlAlertDescription alert) noexcept;
   void End(bool closesTransport) noexcept;

@@ -129,6 +129,7 @@ void TServerHandshakeLayer::AnswerExtensions() {
 
 void TServerHandshakeLayer::AnswerRecordSizes() {
   const TTLSHelloExtensions& received = Options.ClientHelloExtensions;
+  RecordLayer.SetMaxSentLength(MaxRecordText);
   // RFC 8449, 5: the newer extension counts when both are there.
   if (const auto* limit = received.Find<TTLSRecordSizeLimitExtension>()) {
     // TLS 1.3 counts the byte for the type of the record too.
@@ -136,7 +137,8 @@ void TServerHandshakeLayer::AnswerRecordSizes() {
     RecordLayer.SetMaxSentLength(limit->GetRecordSizeLimit() - typeSize);
     if (Options.RecordSizeLimit > 0) {
       Options.ServerHelloExtensions.FindOrAdd<TTLSRecordSizeLimitExtension>().SetRecordSizeLimit(
-          static_cast<std::uint16_t>(Options.RecordSizeLimit));
+          static_cast<std::uint16_t>(
+              std::clamp<std::size_t>(Options.RecordSizeLimit, 64, MaxRecordText + typeSize)));
     }
   } else if (const auto* fragment = received.Find<TTLSMaxFragmentLengthExtension>()) {
     RecordLayer.SetMaxSentLength(fragment->GetFragmentSize());
@@ -177,6 +179,9 @@ void TServerHandshakeLayer::AnswerExtendedMasterSecret() {
   ExtendedMasterSecretUsed =
       Options.ExtendedMasterSecretMode != emsmDisable && GetProtocol() != TVlSSLProtocol::spSsl3 &&
       Options.ClientHelloExtensions.Find<TTLSExtendedMasterSecretExtension>() != nullptr;
+  // RFC 7627, 5.4: a renegotiation mustn't lose it.
+  if (isProtocolFixed_ && SessionInfo.ExtendedMasterSecret && !ExtendedMasterSecretUsed)
+    SendAlert(adHandshakeFailure, TVlErrorCode::seExtendedMasterSecretModeRequired);
   if (ExtendedMasterSecretUsed)
     Options.ServerHelloExtensions.FindOrAdd<TTLSExtendedMasterSecretExtension>();
   else if (Options.ExtendedMasterSecretMode == emsmRequire)

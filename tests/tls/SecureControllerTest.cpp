@@ -295,6 +295,17 @@ TEST(SecureControllerThreads, LetsBothSidesCloseAtOnce) {
   }
 }
 
+TEST(SecureControllerThreads, EndsAReaderThatWaitsWhenTheSessionIsClosed) {
+  TConnection connection;
+  std::thread reader([&] {
+    TBytes target(1);
+    EXPECT_EQ(connection.Left->Read(target, TDeadline::Never()), 0u);
+  });
+  std::this_thread::sleep_for(5ms);
+  connection.Left->Close();
+  reader.join();
+}
+
 TEST(SecureControllerThreads, EndsAWriterThatIsStuckWhenThePeerLeaves) {
   TConnection connection;
   std::thread writer([&] {

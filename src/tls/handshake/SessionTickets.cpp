@@ -16,6 +16,11 @@ constexpr std::size_t kTicketSize = kMacAt + kMacSize;
 
 constexpr std::size_t kNonceSize = 8, kMaxSessionId = 32, kMaxSecret = 48, kScopeSize = 25;
 
+// RFC 8446, 4.6.1: no longer than seven days.
+std::chrono::seconds GetLifetime(const TVlSecurityOptions& options) {
+  return std::min<std::chrono::seconds>(options.NewSessionTicketLifetime, std::chrono::days(7));
+}
+
 TBytes ComputeMac(TByteView ticket, TByteView password) {
   return CipherFactory::CreateHMAC(TVlHashAlgorithm::haSHA2_256, password)
       ->ComputeHash(ticket.first(kMacAt));
@@ -91,9 +96,7 @@ TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, const TTi
                                            std::chrono::sys_seconds now) {
   TVlNewSessionTicket ticket;
   ticket.CreationTime = now;
-  // RFC 8446, 4.6.1: no longer than seven days.
-  ticket.Lifetime =
-      std::min<std::chrono::seconds>(options.NewSessionTicketLifetime, std::chrono::days(7));
+  ticket.Lifetime = GetLifetime(options);
   std::array<std::uint8_t, 4> ageAdd;
   TVlRandom::Random(ageAdd);
   ticket.AgeAdd = Marshal::Read<std::uint32_t>(ageAdd);
@@ -134,8 +137,7 @@ std::optional<TVlSSLSessionInfo> DecodeTicket(TByteView ticket, const TTicketSco
   const TByteView sealed = ticket.subspan(kNameSize + kIVSize, kStateSize);
   TSecretBytes state(sealed.begin(), sealed.end());
   CreateCipher(ticket, key->Password)->Decrypt(state);
-  return ReadState(TByteReader(state, RaiseInvalidMessage), scope, options.NewSessionTicketLifetime,
-                   now);
+  return ReadState(TByteReader(state, RaiseInvalidMessage), scope, GetLifetime(options), now);
 }
 
 }  // namespace vornask
