@@ -81,11 +81,16 @@ bool TPeerProgram::ReadMore() {
   return true;
 }
 
-bool TPeerProgram::WaitFor(const std::string& text) {
-  while (output_.find(text) == std::string::npos) {
-    if (!ReadMore()) return false;
+std::string TPeerProgram::WaitForLine(const std::string& text) {
+  for (;;) {
+    const std::size_t found = output_.find(text);
+    const std::size_t end = found == std::string::npos ? found : output_.find('\n', found);
+    if (end != std::string::npos) {
+      const std::size_t begin = output_.rfind('\n', found) + 1;
+      return output_.substr(begin, end - begin);
+    }
+    if (!ReadMore()) return {};
   }
-  return true;
 }
 
 int TPeerProgram::WaitForEnd() {
@@ -117,11 +122,12 @@ TOpenSSLServerProgram::TOpenSSLServerProgram(const TCertificateFiles& files,
                                              std::vector<std::string> options)
     : program_(std::vector<std::string>{"openssl", "s_server", "-accept", "127.0.0.1:0", "-cert",
                                         files.GetCertificate(), "-key", files.GetKey()} +
-               options) {
-  constexpr std::string_view kPlace = "ACCEPT 127.0.0.1:";
-  if (!program_.WaitFor(std::string(kPlace)) || !program_.WaitFor("\n")) return;
-  const std::string& output = program_.GetOutput();
-  port_ = std::stoi(output.substr(output.find(kPlace) + kPlace.size()));
+               options),
+      port_(NumberBehind(":", program_.WaitForLine("ACCEPT 127.0.0.1:"))) {}
+
+int NumberBehind(const std::string& text, const std::string& line) {
+  const std::size_t found = line.find(text);
+  return found == std::string::npos ? 0 : std::stoi(line.substr(found + text.size()));
 }
 
 }  // namespace vornask

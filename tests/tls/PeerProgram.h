@@ -21,8 +21,8 @@ class TPeerProgram {
 
   void Write(const std::string& text);  // to its standard input
   void EndInput();
-  // Waits until the text is in what it has written, to either output, or until it ends.
-  bool WaitFor(const std::string& text);
+  // The first line with the text that it writes, to either output; empty if it ends without one.
+  std::string WaitForLine(const std::string& text);
   int WaitForEnd();  // its exit status
   const std::string& GetOutput() const { return output_; }
 
@@ -60,5 +60,8 @@ class TOpenSSLServerProgram {
   TPeerProgram program_;
   int port_ = 0;
 };
+
+// The number behind the text in a line.
+int NumberBehind(const std::string& text, const std::string& line);
 
 }  // namespace vornask

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 using enum TVlContentType;
 using enum TVlAlertDescription;
 
-const TDeadline kSoon = TDeadline::After(10s);
+TDeadline Soon() { return TDeadline::After(10s); }
 
 TRecordKeys MakeKeys(TVlSSLProtocol protocol, TVlSSLCipherAlgorithm cipher) {
   const TCipherSuiteParams& suite = TCipherSuites::Get(cipher);
@@ -93,7 +93,7 @@ class TPeer {
 TVlErrorCode ReadError(TSecureController& controller) {
   try {
     TBytes target(100);
-    while (controller.Read(target, kSoon) != 0) {
+    while (controller.Read(target, Soon()) != 0) {
     }
   } catch (const EVlError& error) {
     return error.ErrorCode;
@@ -163,7 +163,7 @@ TEST_F(SecureController, NeverAnswersAnAlert) {
   peer_.Send(ctAlert, TBytes{2, 40});
   try {
     TBytes target(1);
-    controller_->Read(target, kSoon);
+    controller_->Read(target, Soon());
     FAIL();
   } catch (const EVlError& error) {
     EXPECT_STREQ(error.what(), "The other side has sent a failure alert: [40]");
@@ -175,18 +175,18 @@ TEST_F(SecureController, TellsAFarewellFromACutConnection) {
   TBytes target(10);
   peer_.Send(ctApplicationData, TBytes{1, 2, 3});
   peer_.Send(ctAlert, TBytes{1, 0});
-  EXPECT_EQ(controller_->Read(target, kSoon), 3u);
-  EXPECT_EQ(controller_->Read(target, kSoon), 0u);
+  EXPECT_EQ(controller_->Read(target, Soon()), 3u);
+  EXPECT_EQ(controller_->Read(target, Soon()), 0u);
   EXPECT_EQ(peer_.ReceiveAlert(), adCloseNotify);
 
   const auto [own, others] = TTestSocket::MakePair();
   const auto controller = MakeController(own);
   TPeer(others).Send(ctApplicationData, TBytes{1, 2, 3});
   others->Shutdown();
-  EXPECT_EQ(controller->Read(target, kSoon), 3u);
+  EXPECT_EQ(controller->Read(target, Soon()), 3u);
   EXPECT_EQ(ReadError(*controller), TVlErrorCode::seConnectionClosed);
-  EXPECT_EQ(controller->Read(target, kSoon), 0u);
-  EXPECT_THROW(controller->Write(target, kSoon), EVlError);
+  EXPECT_EQ(controller->Read(target, Soon()), 0u);
+  EXPECT_THROW(controller->Write(target, Soon()), EVlError);
 }
 
 TEST_F(SecureController, KeepsAnErrorForTheNextCall) {
@@ -195,7 +195,7 @@ TEST_F(SecureController, KeepsAnErrorForTheNextCall) {
   while (controller_->ProcessReceived()) {
   }
   TBytes target(1);
-  EXPECT_EQ(controller_->Read(target, kSoon), 1u);
+  EXPECT_EQ(controller_->Read(target, Soon()), 1u);
   EXPECT_EQ(ReadError(*controller_), TVlErrorCode::seFailureAlert);
   EXPECT_EQ(ReadError(*controller_), TVlErrorCode::seSuccess);
 }
@@ -205,9 +205,9 @@ TEST_F(SecureController, WaitsNoLongerThanItMay) {
   EXPECT_FALSE(controller_->WaitForData(TDeadline::After(0ms)));
   EXPECT_THROW(controller_->Read(target, TDeadline::After(5ms)), SocketException);
   peer_.Send(ctApplicationData, TBytes{7});
-  EXPECT_TRUE(controller_->WaitForData(kSoon));
+  EXPECT_TRUE(controller_->WaitForData(Soon()));
   EXPECT_EQ(controller_->GetAvailable(), 1u);
-  EXPECT_EQ(controller_->Read(target, kSoon), 1u);
+  EXPECT_EQ(controller_->Read(target, Soon()), 1u);
 }
 
 TEST_F(SecureController, AnswersAKeyUpdateAndGoesOn) {
@@ -219,7 +219,7 @@ TEST_F(SecureController, AnswersAKeyUpdateAndGoesOn) {
   peer_.Records.SetLocalKeys(service->CreateCipherStates(true));
   peer_.Send(ctApplicationData, TBytes{5});
   TBytes target(1);
-  EXPECT_EQ(controller_->Read(target, kSoon), 1u);
+  EXPECT_EQ(controller_->Read(target, Soon()), 1u);
 
   const std::size_t count = sockets_.second->Receive(peer_.Records.GetSpace());
   peer_.Records.AddReceived(count);
@@ -233,7 +233,7 @@ TEST_F(SecureController, HidesTheKnownIVOfTls10) {
   const auto [own, others] = TTestSocket::MakePair();
   const TRecordKeys keys =
       MakeKeys(TVlSSLProtocol::spTls1, TVlSSLCipherAlgorithm::caRSA_AES_128_CBC_SHA);
-  MakeController(own, keys)->Write(TBytes{1}, kSoon);
+  MakeController(own, keys)->Write(TBytes{1}, Soon());
   TRecordLayer records([](TByteView) {});
   records.SetRemoteKeys(keys);
   records.AddReceived(others->Receive(records.GetSpace()));
@@ -261,14 +261,14 @@ TEST(SecureControllerThreads, KeepsTheDataOfEachWriteTogether) {
     writers.emplace_back([&, i] {
       const TBytes data(kSize, static_cast<std::uint8_t>(i));
       for (int n = 0; n < kWrites; ++n) {
-        connection.Left->Write(data, kSoon);
+        connection.Left->Write(data, Soon());
         if (n % 10 == 0) connection.Left->Renegotiate();  // new keys meanwhile
       }
     });
   }
   TBytes received(kWriters * kWrites * kSize);
   for (std::size_t end = 0; end < received.size();)
-    end += connection.Right->Read(std::span(received).subspan(end), kSoon);
+    end += connection.Right->Read(std::span(received).subspan(end), Soon());
   for (std::thread& writer : writers) writer.join();
   for (std::size_t begin = 0; begin < received.size(); begin += kSize) {
     const auto block = std::span(received).subspan(begin, kSize);

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <future>
 #include <thread>
 
-#include "PeerProgram.h"
+#include "TestServer.h"
 #include "foundation/OperationExceptions.h"
-#include "foundation/Text.h"
 #include "tls/VlSSLClient.h"
 
 namespace vornask {
@@ -12,29 +12,218 @@ namespace {
 
 using namespace std::chrono_literals;
 using enum TVlErrorCode;
+using enum TVlSSLProtocol;
 
-std::string ReadAll(TQXVio& vio) {
-  std::string text;
-  TBytes part(1000);
-  while (const std::size_t count = vio.ReadNoWait(part))
-    text.append(part.begin(), part.begin() + static_cast<std::ptrdiff_t>(count));
-  return text;
+template <class Call>
+TVlErrorCode ErrorOf(Call call) {
+  try {
+    call();
+  } catch (const EVlError& error) {
+    return error.ErrorCode;
+  }
+  return seSuccess;
 }
 
-TEST(VlSSLClient, FetchesAPage) {
-  if (!HasProgram("openssl")) GTEST_SKIP();
-  const TCertificateFiles files(TTestCertificate::RSA());
-  TOpenSSLServerProgram server(files, {"-www"});
+TDeadline Soon() { return TDeadline::After(20s); }
+
+class VlSSLClient : public testing::Test {
+ protected:
+  VlSSLClient() {
+    AddCertificate(trusted_, TTestCertificate::RSA(), "server");
+    options_.Storage = &trusted_;
+    options_.CACertificateName = "server";
+    options_.Protocols = {spTls12, spTls13};
+  }
+  void Connect(TVlSSLClient& client) {
+    client.SetTarget({.HostName = "localhost", .Port = port_});
+    client.AssignOptions(options_);
+    client.Connect();
+  }
+  void ConnectSecurely(TVlSSLClient& client) {
+    Connect(client);
+    client.SetIsSecure(true);
+  }
+  std::string Ask(TVlSSLClient& client, const std::string& line = "ping\n") {
+    client.Write(AsBytes(line));
+    return ReadLine(client);
+  }
+
+  TVlMemoryStorage trusted_;
+  TVlSSLClientOptions options_;
+  TTestServer server_;
+  int port_ = server_.Open();
+};
+
+TEST_F(VlSSLClient, SendsAndReceivesUntilTheOtherSideLeaves) {
   TVlSSLClient client;
-  client.SetTarget({.HostName = " localhost ", .Port = server.GetPort()});
-  TVlSSLClientOptions options;
-  options.TrustServerCertificate = true;
-  client.AssignOptions(options);
-  client.Connect();
+  ConnectSecurely(client);
+  EXPECT_EQ(Ask(client), "ping\n");
+  EXPECT_TRUE(client.GetConnected());
+  client.Write(AsBytes("GET /\r\n\r\n"));
+  EXPECT_EQ(ReadAll(client), "HTTP/1.0 200 OK\r\n\r\nIt works\n");
+  EXPECT_FALSE(client.GetConnected());
+  EXPECT_FALSE(client.WaitForData(Soon()));
+
+  client.Connect();  // anew, and plain again
   EXPECT_FALSE(client.GetIsSecure());
   client.SetIsSecure(true);
-  client.Write(AsBytes("GET / HTTP/1.0\r\n\r\n"));
-  EXPECT_NE(ReadAll(client).find("HTTP/1.0 200 ok"), std::string::npos);
+  EXPECT_EQ(Ask(client), "ping\n");
+}
+
+TEST_F(VlSSLClient, TrustsOnlyWhomItWasTold) {
+  const struct {
+    const char* Name;
+    std::function<void(TVlSSLClientOptions&)> Change;
+    TVlErrorCode Error;
+  } cases[] = {
+      {"known certificate", [](auto&) {}, seSuccess},
+      {"unknown certificate", [](auto& options) { options.CACertificateName = ""; },
+       seCertNotTrusted},
+      {"trusted storage",
+       [](auto& options) {
+         options.CACertificateName = "";
+         options.TrustStorageCertificates = true;
+       },
+       seSuccess},
+      {"another host", [](auto& options) { options.ServerName = "example.com"; },
+       seInvalidSubjectName},
+      {"whoever it is",
+       [](auto& options) {
+         options.CACertificateName = "";
+         options.TrustServerCertificate = true;
+       },
+       seSuccess},
+      {"forgiven by the owner",
+       [](auto& options) {
+         options.CACertificateName = "";
+         options.OnServerCertificateValidation = [](const auto&, auto, auto& errors) {
+           errors = {};
+         };
+       },
+       seSuccess},
+  };
+  for (const auto& [name, change, error] : cases) {
+    const TVlSSLClientOptions standard = options_;
+    change(options_);
+    TVlSSLClient client;
+    EXPECT_EQ(ErrorOf([&] { ConnectSecurely(client); }), error) << name;
+    EXPECT_EQ(client.GetConnected(), error == seSuccess) << name;
+    options_ = standard;
+  }
+}
+
+TEST_F(VlSSLClient, ResumesTheSessionOfAnother) {
+  int checks = 0;
+  options_.OnServerCertificateValidation = [&](const auto&, auto, auto&) { ++checks; };
+  for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
+    options_.Protocols = {protocol};
+    options_.UseSecureSessionResumption = true;
+    TVlSSLClient first, second;
+    EXPECT_EQ(ErrorOf([&] { second.SetSessionFrom(first); }), seSourceConnectionNotSecure);
+    ConnectSecurely(first);
+    EXPECT_EQ(Ask(first), "ping\n");  // the tickets have come before
+    checks = 0;
+    second.SetTarget({.HostName = "localhost", .Port = port_});
+    second.AssignOptions(options_);
+    second.SetSessionFrom(first);
+    second.Connect();
+    second.SetIsSecure(true);
+    EXPECT_EQ(Ask(second), "ping\n");
+    EXPECT_EQ(checks, 0);
+  }
+}
+
+TEST_F(VlSSLClient, RefusesOptionsThatComeTooLate) {
+  TVlSSLClient client;
+  EXPECT_EQ(ErrorOf([&] { client.SetIsSecure(true); }), seClientClosed);
+  client.SetTarget({.HostName = " ", .Port = port_});
+  EXPECT_EQ(ErrorOf([&] { client.Connect(); }), seWrongHostname);
+  client.SetTarget({.HostName = "localhost"});
+  EXPECT_EQ(ErrorOf([&] { client.Connect(); }), seWrongPort);
+  Connect(client);
+  EXPECT_EQ(ErrorOf([&] { client.SetTarget({}); }), seClientOpened);
+  client.AssignOptions(options_);
+  client.SetIsSecure(true);
+  EXPECT_EQ(ErrorOf([&] { client.AssignOptions(options_); }), seClientOpened);
+}
+
+TEST_F(VlSSLClient, TellsItsOwnerWhatArrives) {
+  for (const TVlEventCallMode mode :
+       {TVlEventCallMode::ecAsynchronous, TVlEventCallMode::ecDirectly}) {
+    for (const bool isSecure : {false, true}) {
+      TTestServer server;
+      server.Server.IsSecure = isSecure;
+      std::promise<void> closed;
+      std::promise<std::string> received;
+      std::string text;
+      TVlSSLClient client;
+      client.OnClose = [&] { closed.set_value(); };
+      client.SetEventsCallMode(mode);
+      client.SetOnAsyncReceive([&] {
+        TBytes part(3);
+        const std::size_t count = client.ReadNoWait(part);
+        if (count == 0) return client.Close();
+        text.append(part.begin(), part.begin() + static_cast<std::ptrdiff_t>(count));
+        if (text.ends_with('\n')) received.set_value(std::exchange(text, {}));
+      });
+      client.SetTarget({.HostName = "localhost", .Port = server.Open()});
+      client.AssignOptions(options_);
+      client.Connect();
+      client.SetIsSecure(isSecure);
+      client.Write(AsBytes("some text\n"));
+      EXPECT_EQ(received.get_future().get(), "some text\n");
+      server.Server.Close();
+      EXPECT_EQ(closed.get_future().wait_for(20s), std::future_status::ready);
+    }
+  }
+}
+
+TEST_F(VlSSLClient, IsClosedByAnyThread) {
+  for (int i = 0; i < 20; ++i) {
+    TVlSSLClient client;
+    ConnectSecurely(client);
+    std::atomic<int> closed = 0;
+    client.OnClose = [&] { ++closed; };
+    std::thread reader([&] { EXPECT_THROW(ReadAll(client), Exception); });
+    std::thread writer([&] { EXPECT_THROW(while (true) client.Write(AsBytes("x")), Exception); });
+    std::thread others[2];
+    for (std::thread& other : others) other = std::thread([&] { client.Close(); });
+    reader.join();
+    writer.join();
+    for (std::thread& other : others) other.join();
+    EXPECT_EQ(closed, 1);
+  }
+}
+
+// A server that accepts and then says nothing.
+class VlSSLClientOfASilentServer : public testing::Test {
+ protected:
+  VlSSLClientOfASilentServer() {
+    listener_.Bind();
+    listener_.Listen(5);
+    client_.SetTarget({.HostName = "127.0.0.1", .Port = listener_.GetLocalPort()});
+  }
+  TQXVioTcp listener_{"127.0.0.1", 0, TIPVersion::ivIPv4};
+  TVlSSLClient client_;
+};
+
+TEST_F(VlSSLClientOfASilentServer, GivesUpInTime) {
+  client_.SetTimeout(1);
+  client_.Connect();
+  EXPECT_EQ(ErrorOf([&] { client_.SetIsSecure(true); }), seTimeoutSession);
+  EXPECT_FALSE(client_.GetConnected());
+}
+
+TEST_F(VlSSLClientOfASilentServer, GivesUpWhenItIsCancelled) {
+  TVlCancellationToken token;
+  client_.Connect(&token);
+  std::thread other([&] {
+    std::this_thread::sleep_for(20ms);
+    token.Cancel();
+  });
+  EXPECT_THROW(client_.SetIsSecure(true, &token), OperationCanceledException);
+  EXPECT_FALSE(client_.GetConnected());
+  other.join();
 }
 
 }  // namespace

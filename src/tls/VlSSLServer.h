@@ -1,0 +1,42 @@
+// A server that speaks TLS with each client on a thread of its own.
+//
+// Set the functions, then Open. Its owner holds it as the last member, so that its threads end
+// before what they use.
+#pragma once
+
+#include <exception>
+#include <functional>
+
+#include "net/VlTCPServer.h"
+#include "tls/VlSSLServerConnection.h"
+
+namespace vornask {
+
+class TVlSSLServer {
+ public:
+  bool IsSecure = true;  // else the sessions stay plain
+
+  // All are called by the connection's thread. False refuses a client before it is heard.
+  std::function<bool(TQXVioTcp&)> OnAcceptConnection;
+  // Serves the client; afterwards the connection is closed.
+  std::function<void(TVlSSLServerConnection&)> AfterSessionConnect;
+  std::function<void(TVlSSLServerConnection&)> AfterSessionDisconnect;
+  // What went wrong in the handshake or in AfterSessionConnect.
+  std::function<void(TVlSSLServerConnection&, std::exception_ptr)> OnSessionError;
+  std::function<void(std::exception_ptr)> OnError;  // those, too, and the listener's
+
+  // Listens when it returns. SocketException, or what GetCertificateChain of the options throws.
+  void Open(const TVlTCPServerOptions& options, const TVlSSLServerOptions& sslOptions);
+  void Close() noexcept { server_.Close(); }
+  bool GetActive() const { return server_.GetActive(); }
+  int GetPort() const { return server_.GetPort(); }
+
+ private:
+  void ProcessConnection(TQXVioTcp& vio);
+
+  int timeout_ = 0;
+  TVlSSLServerOptions sslOptions_;
+  TVlCustomTCPServer server_;
+};
+
+}  // namespace vornask
