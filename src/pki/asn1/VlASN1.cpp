@@ -198,20 +198,21 @@ void TVlLexemInfo::SetEncodedData(TByteView der) {
 }
 
 TByteView TVlLexemInfo::ViewAsBytes() const {
-  if (isInParts_ || (source_ && source_->Stream())) Raise(TVlErrorCode::seCannotConvert);
+  if (isInParts_ || GetIsInStream()) Raise(TVlErrorCode::seCannotConvert);
   TBytes unused;
   return TVlASN1Reader::ReadBytes(type_, Content(unused));
 }
 TByteView TVlLexemInfo::ViewEncodedData() const {
   if (!source_) return {};
-  if (source_->Stream()) Raise(TVlErrorCode::seCannotConvert);
+  if (GetIsInStream()) Raise(TVlErrorCode::seCannotConvert);
   TBytes unused;
   return source_->Read(offset_, encodedSize_, unused);
 }
 
+bool TVlLexemInfo::GetIsInStream() const { return source_ && source_->Stream(); }
 TVlStreamInfo TVlLexemInfo::GetValueLocation() const {
   if (GetIsNull()) return {};
-  if (!source_ || !source_->Stream()) Raise(TVlErrorCode::seInternalError);
+  if (!GetIsInStream()) Raise(TVlErrorCode::seInternalError);
   return {source_->Stream(), contentOffset_, size_};
 }
 void TVlLexemInfo::ForEachPart(const std::function<void(const TVlStreamInfo&)>& part) const {

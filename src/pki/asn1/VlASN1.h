@@ -90,6 +90,7 @@ class TVlLexemInfo {
   // a header of its own; the second form calls back for what they hold.
   TVlStreamInfo GetValueLocation() const;
   void ForEachPart(const std::function<void(const TVlStreamInfo&)>& part) const;
+  bool GetIsInStream() const;
   // The content is written by the caller: Build leaves it out, but counts it, and GetOffset tells
   // where in the result it belongs.
   void SetPreDefinedSize(std::int64_t size);

@@ -1,0 +1,154 @@
+#include "pki/cms/VlCMSData.h"
+
+#include <algorithm>
+
+#include "foundation/Base64.h"
+#include "foundation/Text.h"
+#include "foundation/VlErrors.h"
+#include "pubkey/Pem.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlCMSEncoding;
+
+constexpr std::string_view kHeader = "-----BEGIN CMS-----", kFooter = "-----END CMS-----";
+constexpr std::string_view kMimeStart = "MIME-Version";
+constexpr std::size_t kLineWidth = 64, kLineBytes = kLineWidth / 4 * 3;
+constexpr std::size_t kShortestMessage = 41;
+constexpr std::size_t kBlockSize = 65536;
+
+[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
+
+// At most so many bytes of text from a position on.
+std::string ReadText(TStream& source, std::int64_t position, std::size_t size) {
+  source.Seek(position, TSeekOrigin::soBeginning);
+  std::string text(size, '\0');
+  std::size_t used = 0;
+  while (used < size) {
+    const std::span rest(reinterpret_cast<std::uint8_t*>(text.data()) + used, size - used);
+    const std::size_t count = source.Read(rest);
+    if (count == 0) break;
+    used += count;
+  }
+  text.resize(used);
+  return text;
+}
+
+TVlCMSEncoding RecognizeEncoding(std::string_view start) {
+  if (SameTextAscii(start.substr(0, kHeader.size()), kHeader)) {
+    const std::string_view rest = start.substr(kHeader.size());
+    if (!rest.starts_with('\n') && !rest.starts_with('\r')) RaiseFormat();
+    return cePEM;
+  }
+  return SameTextAscii(start.substr(0, kMimeStart.size()), kMimeStart) ? ceSMIME : ceDER;
+}
+
+// Behind the empty line that ends the head of a mail.
+std::int64_t FindMimeBody(TStream& source, std::int64_t position) {
+  bool isLineEmpty = false;
+  for (;;) {
+    const std::string block = ReadText(source, position, kBlockSize);
+    if (block.empty()) RaiseFormat();
+    for (const char c : block) {
+      ++position;
+      if (c == '\n' && isLineEmpty) return position;
+      if (c != '\r') isLineEmpty = c == '\n';
+    }
+  }
+}
+
+// Decodes up to the first "-", or to the end, and answers where that is.
+std::int64_t DecodeBody(TStream& source, std::int64_t position, TStream& target) {
+  TBase64Decoder decoder;
+  TBytes bytes;
+  for (;;) {
+    const std::string block = ReadText(source, position, kBlockSize);
+    const std::string_view body = std::string_view(block).substr(0, block.find('-'));
+    bytes.clear();
+    decoder.Decode(body, bytes);
+    target.WriteBuffer(bytes);
+    position += static_cast<std::int64_t>(body.size());
+    if (block.empty() || body.size() < block.size()) return position;
+  }
+}
+
+}  // namespace
+
+TVlCMSWriter::TVlCMSWriter(TStream& target, TVlCMSEncoding encoding)
+    : target_(target), encoding_(encoding) {
+  if (encoding_ == cePEM) WriteText(std::string(kHeader) + '\n');
+}
+
+void TVlCMSWriter::WriteText(std::string_view text) { target_.WriteBuffer(AsBytes(text)); }
+
+void TVlCMSWriter::Write(TByteView der) {
+  if (encoding_ == ceDER) return target_.WriteBuffer(der);
+  rest_.insert(rest_.end(), der.begin(), der.end());
+  const std::size_t whole = rest_.size() / kLineBytes * kLineBytes;
+  WriteText(WriteLines(TBase64::EncodeRange(rest_, 0, whole), kLineWidth));
+  rest_.erase(rest_.begin(), rest_.begin() + static_cast<std::ptrdiff_t>(whole));
+}
+
+void TVlCMSWriter::Finish() {
+  WriteText(WriteLines(TBase64::Encode(rest_), kLineWidth));
+  rest_.clear();
+  if (encoding_ == cePEM) WriteText(std::string(kFooter) + '\n');
+}
+
+TBytes TVlCMSData::DecodeBytes(TByteView message, TVlCMSEncoding* encoding) {
+  TMemoryStream source(TBytes(message.begin(), message.end())), target;
+  const TVlCMSEncoding found = DecodeStream(source, target);
+  if (encoding) *encoding = found;
+  const TByteView der = found == ceDER ? message : target.Bytes();
+  return TBytes(der.begin(), der.end());
+}
+
+TVlCMSEncoding TVlCMSData::DecodeStream(TStream& source, TStream& target) {
+  if (&source == &target) throw EVlError(TVlErrorCode::seInvalidInputArgs);
+  const std::int64_t start = source.GetPosition();
+  const std::string begin = ReadText(source, start, kShortestMessage);
+  if (begin.size() < kShortestMessage) RaiseFormat();
+  const TVlCMSEncoding encoding = RecognizeEncoding(begin);
+  if (encoding == ceDER) {
+    source.Seek(start, TSeekOrigin::soBeginning);
+  } else if (encoding == ceSMIME) {
+    DecodeBody(source, FindMimeBody(source, start), target);
+  } else {
+    const auto body = start + static_cast<std::int64_t>(kHeader.size());
+    const std::int64_t end = DecodeBody(source, body, target);
+    if (!SameTextAscii(ReadText(source, end, kFooter.size()), kFooter)) RaiseFormat();
+  }
+  return encoding;
+}
+
+void TVlCMSData::ReadCertificates(const TVlLexemInfo& list) {
+  Certificates.clear();
+  for (const TVlLexemInfo& item : list.GetItems()) {
+    const TVlLexemInfo& certificate = item.GetValueByName("CertificateDesc");
+    if (certificate.GetName() != "Certificate") throw EVlError(TVlErrorCode::seUnknownCertFormat);
+    Certificates.push_back(TVlCertificate::Import(certificate.GetEncodedData()));
+  }
+}
+
+void TVlCMSData::WriteCertificates(TVlLexemInfo& list) const {
+  if (Certificates.empty()) return;
+  list.SetCount(Certificates.size());
+  for (std::size_t i = 0; i < Certificates.size(); ++i)
+    list.GetItem(i).SetEncodedData(Certificates[i]->GetRawData());
+}
+
+void TVlCMSData::WriteMessage(TStream& target, TVlASN1Compiler& message,
+                              const TVlLexemInfo& content,
+                              const std::function<void(TVlCMSWriter&)>& writeContent) const {
+  const TBytes built = message.Build();
+  const TByteView der = built;
+  const auto gap = static_cast<std::size_t>(content.GetOffset());
+  TVlCMSWriter writer(target, Encoding);
+  writer.Write(der.first(gap));
+  writeContent(writer);
+  writer.Write(der.subspan(gap));
+  writer.Finish();
+}
+
+}  // namespace vornask

@@ -1,0 +1,154 @@
+#include <algorithm>
+
+#include "People.h"
+#include "pki/cms/VlCMSSignedData.h"
+
+namespace vornask {
+namespace {
+
+using namespace test;
+using enum TVlErrorCode;
+using enum TVlCMSIncludedAttribute;
+using enum TVlCMSSubjectIdentifierType;
+
+const std::string kText = "Pay 100 to the bearer";
+
+TVlCMSSignedData Decode(const TBytes& message) {
+  TVlCMSSignedData data;
+  data.Decode(TVlCMSData::DecodeBytes(message));
+  return data;
+}
+
+TVlCMSSignedData SignedBy(const TVlCMSSignerInfo& signer) {
+  TVlCMSSignedData data;
+  data.SetData(Bytes(kText));
+  data.Sign(signer);
+  return data;
+}
+
+TEST(VlCMSSignedData, IsVerifiedByOpenSSL) {
+  if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
+  const auto with = [](const char* name, const auto& change) {
+    TVlCMSSignerInfo signer(ReadPerson(name));
+    change(signer);
+    return signer;
+  };
+  const auto asItIs = [](TVlCMSSignerInfo&) {};
+  const TVlCMSSignerInfo signers[] = {
+      with("rsa", asItIs),
+      with("ec", asItIs),
+      with("rsa", [](auto& signer) { signer.SetIncludedAttributes({}); }),
+      with("rsa", [](auto& signer) { signer.SetIncludedAttributes({ciaSigningTime}); }),
+      with("rsa",
+           [](auto& signer) {
+             signer.SetSignatureAlgorithm(TVlSignatureAlgorithm::saRSA_PSS_Encryption);
+           }),
+      with("ec", [](auto& signer) { signer.SetDigestAlgorithm(TVlHashAlgorithm::haSHA2_512); }),
+      TVlCMSSignerInfo(ReadPerson("rsa"), sitSubjectKeyIdentifier),
+  };
+  const TWorkbench bench;
+  bench.Write("text", Bytes(kText));
+  for (const TVlCMSSignerInfo& signer : signers) {
+    TVlCMSSignedData data = SignedBy(signer);
+    SCOPED_TRACE(testing::Message() << "signer " << &signer - signers);
+    bench.Write("message", data.Encode(true));
+    EXPECT_TRUE(
+        bench.Run("openssl cms -verify -binary -noverify -no-CApath -no-CAfile -inform DER -in "
+                  "message -out found"
+                  " && cmp text found"));
+    data.Encoding = TVlCMSEncoding::cePEM;
+    bench.Write("detached", data.Encode(false));
+    EXPECT_TRUE(bench.Run(
+        "openssl cms -verify -binary -noverify -no-CApath -no-CAfile -inform PEM -in detached"
+        " -content text"));
+  }
+}
+
+// Some verifiers encode the attributes anew before they check the signature, in the order of DER.
+TEST(VlCMSSignedData, SortsTheSignedAttributes) {
+  const TVlCMSSignedData data = SignedBy(TVlCMSSignerInfo(ReadPerson("rsa")));
+  const TVlPKCS7Attributes& attributes = data.GetSignatures().front().SignedAttributes;
+  EXPECT_EQ(attributes.size(), 3U);
+  EXPECT_TRUE(std::ranges::is_sorted(attributes, {}, &TVlPKCS7Attribute::Encode));
+}
+
+TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
+  if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
+  const TWorkbench bench;
+  bench.Write("text", Bytes(kText));
+  const TCertificatePtr rsa = ReadPerson("rsa"), ec = ReadPerson("ec");
+  for (const std::string options :
+       {"-outform DER", "-outform PEM", "-outform SMIME", "-outform SMIME -crlfeol",
+        "-outform DER -stream", "-outform DER -noattr", "-outform DER -md sha384",
+        "-outform DER -nosmimecap -nocerts -keyid", "-outform DER -keyopt rsa_padding_mode:pss"}) {
+    SCOPED_TRACE(options);
+    ASSERT_TRUE(bench.Run("openssl cms -sign -binary -nodetach -in text -out message -signer " +
+                          PathOf("ec") + " -signer " + PathOf("rsa") + " " + options));
+    const TVlCMSSignedData data = Decode(bench.Read("message"));
+    EXPECT_EQ(data.GetSignatures().size(), 2U);
+    EXPECT_EQ(data.GetContentInfo().GetData(), Bytes(kText));
+    data.Verify(*rsa);
+    data.Verify(*ec);
+    EXPECT_EQ(ErrorOf([&] { data.Verify(*ReadPerson("other")); }), seRecipientInfoNotFound);
+
+    TMemoryStream stream(TVlCMSData::DecodeBytes(bench.Read("message")));
+    TVlCMSSignedData streamed;
+    streamed.DecodeStream(stream);
+    streamed.Verify(*rsa);
+    EXPECT_EQ(streamed.GetContentInfo().GetData(), Bytes(kText));
+  }
+}
+
+TEST(VlCMSSignedData, ProvesContentThatTravelsBesideIt) {
+  const TCertificatePtr signer = ReadPerson("rsa");
+  for (const bool hasAttributes : {true, false}) {
+    TVlCMSSignerInfo info(signer);
+    if (!hasAttributes) info.SetIncludedAttributes({});
+    const TVlCMSSignedData data = Decode(SignedBy(info).Encode(false));
+    EXPECT_FALSE(data.GetContentInfo().GetIsPresent());
+    const TVlCMSSignature& signature = data.FindSignature(*signer);
+    signature.Verify(*signer, TVlCMSContentInfo(Bytes(kText)));
+    EXPECT_EQ(ErrorOf([&] { signature.Verify(*signer, TVlCMSContentInfo(Bytes("Pay 900"))); }),
+              hasAttributes ? seInvalidMessageDigest : seInvalidSignature);
+  }
+}
+
+TEST(VlCMSSignedData, RefusesAttributesThatDoNotCoverTheContent) {
+  const TCertificatePtr signer = ReadPerson("rsa");
+  const TVlCMSContentInfo content(Bytes(kText));
+  const auto errorAfter = [&](const auto& change) {
+    TVlCMSSignature signature(TVlCMSSignerInfo(signer), content);
+    change(signature);
+    // As somebody with the key would sign them.
+    signature.SignatureValue = signer->GetKey().Sign(
+        EncodePKCS7Attributes(signature.SignedAttributes), {TVlHashAlgorithm::haSHA2_256});
+    return ErrorOf([&] { signature.Verify(*signer, content); });
+  };
+  EXPECT_EQ(errorAfter([](auto&) {}), std::nullopt);
+  EXPECT_EQ(errorAfter([](auto& signature) { signature.SetMessageDigest({}); }),
+            seMessageDigestNotExists);
+  EXPECT_EQ(errorAfter([](auto& signature) { signature.SetMessageDigest(TBytes(32)); }),
+            seInvalidMessageDigest);
+  EXPECT_EQ(errorAfter([](auto& signature) { signature.SetContentType(kSignedDataType); }),
+            seInvalidMessageDigest);
+
+  TVlCMSSignature forged(TVlCMSSignerInfo(signer), content);
+  forged.SetSigningTime(std::chrono::sys_days(std::chrono::January / 1 / 2030));
+  EXPECT_EQ(ErrorOf([&] { forged.Verify(*signer, content); }), seInvalidSignature);
+}
+
+TEST(VlCMSSignedData, RefusesWhatItCannotRead) {
+  TVlCMSSignedData data;
+  EXPECT_EQ(ErrorOf([&] { data.Encode(true); }), seDataNotSigned);
+  EXPECT_EQ(ErrorOf([&] { data.Sign(TVlCMSSignerInfo(ReadPerson("rsa"))); }),
+            seContentDataNotFound);
+  EXPECT_EQ(ErrorOf([&] { data.Sign(TVlCMSSignerInfo()); }), seCertificateNotExists);
+
+  TBytes message = SignedBy(TVlCMSSignerInfo(ReadPerson("rsa"))).Encode(true);
+  message.pop_back();
+  EXPECT_EQ(ErrorOf([&] { Decode(message); }), seWrongDataFormat);
+  EXPECT_EQ(ErrorOf([&] { Decode(TBytes(40, 0x30)); }), seWrongDataFormat);
+}
+
+}  // namespace
+}  // namespace vornask
