@@ -1,0 +1,141 @@
+#include "People.h"
+#include "pki/VlFileStorage.h"
+#include "pki/asn1/ASN1Builder.h"
+#include "pki/cms/VlCMSEnvelopedData.h"
+#include "pki/cms/VlCMSSignedData.h"
+#include "pki/cms/VlPKCS12Processor.h"
+
+namespace vornask {
+namespace {
+
+using namespace test;
+using enum TVlErrorCode;
+
+TVlPKCS12Processor Import(const TBytes& file, std::string_view password) {
+  TVlPKCS12Processor processor;
+  processor.ImportFrom(file, password);
+  return processor;
+}
+
+TEST(VlPKCS12Processor, ReadsFilesOfOpenSSL) {
+  if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
+  const TWorkbench bench;
+  const TCertificatePtr rsa = ReadPerson("rsa");
+  const std::pair<std::string, std::string> cases[] = {
+      {"secret", ""},
+      {"secret", "-legacy"},
+      {"secret", "-legacy -certpbe PBE-SHA1-2DES -keypbe PBE-SHA1-RC4-128"},
+      {"secret", "-nomac"},
+      {"secret", "-certpbe NONE -keypbe NONE -macalg sha512"},
+      {"pässword", ""},
+      {"", ""}};
+  for (const auto& [password, options] : cases) {
+    SCOPED_TRACE(password + " " + options);
+    ASSERT_TRUE(bench.Run("openssl pkcs12 -export -out file -name 'Jörg' -in " + PathOf("rsa") +
+                          " -certfile " + PathOf("other") + " -passout pass:" + password + " " +
+                          options));
+    const TVlPKCS12Processor file = Import(bench.Read("file"), password);
+    ASSERT_EQ(file.KeyBags.size(), 1U);
+    EXPECT_TRUE(file.KeyBags[0].Item->IsEqual(rsa->GetKey()));
+    EXPECT_EQ(file.KeyBags[0].FriendlyName, "Jörg");
+    ASSERT_EQ(file.CertificateBags.size(), 2U);
+    EXPECT_TRUE(file.CertificateBags[0].Item->IsEqual(*rsa));
+    EXPECT_FALSE(file.CertificateBags[1].Item->GetKey().GetIsPrivate());
+  }
+  EXPECT_EQ(ErrorOf([&] { Import(bench.Read("file"), "wrong"); }), sePKCS12DataBroken);
+  EXPECT_EQ(ErrorOf([&] { Import(ReadData("rsa.pem"), ""); }), seWrongPKCS12Context);
+}
+
+TEST(VlPKCS12Processor, ReadsFilesOfJava) {
+  const TVlPKCS12Processor file = Import(ReadData("keytool.p12"), "secret");
+  ASSERT_EQ(file.CertificateBags.size(), 2U);
+  EXPECT_TRUE(file.CertificateBags[0].Item->IsEqual(*ReadPerson("rsa")));
+  EXPECT_EQ(file.CertificateBags[1].FriendlyName, "friend");
+  ASSERT_EQ(file.SecretBags.size(), 1U);
+  EXPECT_EQ(file.SecretBags[0].FriendlyName, "secret");
+}
+
+TEST(VlPKCS12Processor, ImportsIntoAStorageOnce) {
+  const TWorkbench bench;
+  for (int i = 0; i < 2; ++i) {
+    TVlFileStorage storage;
+    storage.SetPath(bench.Path("storage"));
+    ImportFromPKCS12(storage, ReadData("keytool.p12"), "secret");
+    EXPECT_EQ(storage.GetKeys().GetNames(), std::vector<std::string>{"me"});
+    EXPECT_EQ(storage.GetCertificates().GetCount(), 2U);
+    EXPECT_TRUE(storage.GetCertificates().ItemByName("me")->GetKey().GetIsPrivate());
+  }
+}
+
+// --- files that no program at hand writes ------------------------------------------------------
+
+TBytes Sequence(std::initializer_list<TBytes> parts, std::uint8_t tag = 0x30) {
+  TBytes content;
+  for (const TBytes& part : parts) content.insert(content.end(), part.begin(), part.end());
+  return TASN1Builder::BuildElement(tag, content);
+}
+TBytes Octets(const TBytes& content) { return TASN1Builder::BuildElement(0x04, content); }
+TBytes ObjectId(std::string_view oid) {
+  return TVlASN1Value(TVlASN1DataType::dtObjectIdentifier, oid).GetEncodedData();
+}
+TBytes ContentInfo(const TBytes& content) {
+  return Sequence({ObjectId(kDataType), Sequence({Octets(content)}, 0xA0)});
+}
+TBytes File(const TBytes& authSafe) { return Sequence({{0x02, 0x01, 0x03}, authSafe}); }
+
+TBytes Bag(std::string_view type, const TBytes& value) {
+  return Sequence({ObjectId(type), Sequence({value}, 0xA0)});
+}
+TBytes CertificateBag(const std::string& name) {
+  const TBytes der = ReadPerson(name)->Export(TVlCertificateEncoding::cfCER);
+  return Bag("1.2.840.113549.1.12.10.1.3",
+             Sequence({ObjectId("1.2.840.113549.1.9.22.1"), Sequence({Octets(der)}, 0xA0)}));
+}
+TBytes KeyBag(const std::string& name) {
+  const TWorkbench bench;
+  EXPECT_TRUE(bench.Run("openssl pkcs8 -topk8 -nocrypt -outform DER -out key -in " + PathOf(name)));
+  return Bag("1.2.840.113549.1.12.10.1.1", bench.Read("key"));
+}
+
+TEST(VlPKCS12Processor, PairsByKeyWhatHasNoIdentifier) {
+  if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
+  const TBytes bags = Sequence({CertificateBag("other"), CertificateBag("rsa"), KeyBag("rsa")});
+  const TVlPKCS12Processor file = Import(File(ContentInfo(Sequence({ContentInfo(bags)}))), "");
+  ASSERT_EQ(file.CertificateBags.size(), 2U);
+  EXPECT_FALSE(file.CertificateBags[0].Item->GetKey().GetIsPrivate());
+  EXPECT_TRUE(file.CertificateBags[1].Item->GetKey().GetIsPrivate());
+}
+
+TEST(VlPKCS12Processor, ReadsFilesForACertificate) {
+  const TCertificatePtr rsa = ReadPerson("rsa");
+  TVlCMSEnvelopedData enveloped;
+  enveloped.SetData(Sequence({CertificateBag("ec")}), TVlSymmetricAlgorithm::saAES128_cbc);
+  enveloped.Encrypt({rsa});
+  TVlCMSSignedData signedData;
+  signedData.SetData(Sequence({enveloped.Encode()}));
+  signedData.Sign(TVlCMSSignerInfo(rsa));
+  const TBytes file = File(signedData.Encode(true));
+
+  TVlPKCS12Processor processor;
+  const auto import = [&] { processor.ImportFrom(file, ""); };
+  EXPECT_EQ(ErrorOf(import), seCertificateSignNotSet);
+  processor.CertificateSign = rsa;
+  EXPECT_EQ(ErrorOf(import), seCertificateEncNotSet);
+  processor.CertificateEnc = rsa;
+  import();
+  ASSERT_EQ(processor.CertificateBags.size(), 1U);
+  EXPECT_EQ(processor.CertificateBags[0].Item->GetSubject(), "ec");
+}
+
+TEST(VlPKCS12Processor, LimitsBagsWithinBags) {
+  const auto nested = [](int depth) {
+    TBytes bags = Sequence({CertificateBag("ec")});
+    for (; depth > 0; --depth) bags = Sequence({Bag("1.2.840.113549.1.12.10.1.6", bags)});
+    return File(ContentInfo(Sequence({ContentInfo(bags)})));
+  };
+  EXPECT_EQ(Import(nested(3), "").CertificateBags.size(), 1U);
+  EXPECT_EQ(ErrorOf([&] { Import(nested(1000), ""); }), seWrongPKCS12Context);
+}
+
+}  // namespace
+}  // namespace vornask
