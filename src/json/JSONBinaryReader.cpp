@@ -87,7 +87,7 @@ std::string TJSONBinaryReader::ReadCString() {
   const auto length = static_cast<std::size_t>(std::ranges::find(rest, 0) - rest.begin());
   const TByteView bytes = Part().ReadBytes(length + 1);  // with the zero, or it fails
   std::string text(bytes.begin(), bytes.end() - 1);
-  if (std::ranges::any_of(text, [](char c) { return (c & 0x80) != 0; })) MakeUtf8(text);
+  MakeUtf8(text);
   return text;
 }
 

@@ -21,7 +21,11 @@
 namespace vornask {
 
 // Text from outside may be no UTF-8, which all text of the system is: what isn't becomes U+FFFD.
-inline void MakeUtf8(std::string& text) { text = Utf16ToUtf8(Utf8ToUtf16(text)); }
+inline void MakeUtf8(std::string& text) {
+  unsigned char bits = 0;
+  for (const char c : text) bits |= static_cast<unsigned char>(c);
+  if (bits >= 0x80) text = Utf16ToUtf8(Utf8ToUtf16(text));
+}
 
 class TCustomJSONReader {
  public:

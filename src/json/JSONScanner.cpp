@@ -85,11 +85,9 @@ bool TJSONScanner::TakeWord(std::string_view word) {
 bool TJSONScanner::TakeQuoted(std::string& text) {
   if (!Take('"')) return false;
   text.clear();
-  unsigned char bits = 0;
   for (std::size_t start = position_;;) {
     std::size_t end = start;
-    for (; end < text_.size() && text_[end] != '"' && text_[end] != '\\'; ++end)
-      bits |= static_cast<unsigned char>(text_[end]);
+    while (end < text_.size() && text_[end] != '"' && text_[end] != '\\') ++end;
     if (end == text_.size()) return false;
     text.append(text_, start, end - start);
     if (text_[end] == '"') {
@@ -98,7 +96,7 @@ bool TJSONScanner::TakeQuoted(std::string& text) {
     }
     start = end + Unescape(text_.substr(end), text);
   }
-  if (bits >= 0x80) MakeUtf8(text);
+  MakeUtf8(text);
   return true;
 }
 

@@ -118,7 +118,8 @@ bool TJSONObject::IsEqual(const TJSONValue& other) const {
 void TJSONObject::AddPair(std::string name, TJSONValuePtr value) {
   CheckValue(value);
   Adopt(*value);
-  if (pairs_.empty()) pairs_.reserve(4);  // few objects have less, and each growth moves them all
+  // Most objects have few members but more than one: room for 4, 10, 19, ... suits them best.
+  if (pairs_.size() == pairs_.capacity()) pairs_.reserve(pairs_.size() + pairs_.size() / 2 + 4);
   pairs_.push_back({std::move(name), std::move(value)});
 }
 

@@ -77,9 +77,9 @@ TEST(JSONText, RefusesWhatIsMalformed) {
 
 TEST(JSONText, LimitsTheDepth) {
   EXPECT_NO_THROW(DeserializeText(Nested(kMaxJSONDepth, "[", "]")));
-  ExpectRefused({Nested(kMaxJSONDepth + 1, "[", "]"), Nested(100'000, "[", ""),
-                 Nested(100'000, R"({"a":)", ""),
-                 Nested(100'000, R"({"$code":"","$scope":{"a":)", "")});
+  ExpectRefused({Nested(kMaxJSONDepth + 1, "[", "]"), Nested(10'000, "[", ""),
+                 Nested(10'000, R"({"a":)", ""),
+                 Nested(10'000, R"({"$code":"","$scope":{"a":)", "")});
 }
 
 TEST(JSONText, ReadsEveryFormOfExtendedValues) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/OperationExceptions.h"
+#include "json/JSONTextWriter.h"
 #include "json/SerializedObject.h"
 #include "json/SerializedProperty.h"
 
@@ -97,6 +98,28 @@ TEST(SerializedObject, ReadsLists) {
   EXPECT_TRUE(DeserializeList("[]", TPerson::Class()).empty());
   EXPECT_THROW(DeserializeList("[1]", TPerson::Class()), JSONException);
   EXPECT_THROW(DeserializeList("{}", TPerson::Class()), JSONException);
+}
+
+TEST(SerializedObject, WritesVariants) {
+  const auto object = MakeRef<TBase>();
+  const std::pair<TVariant, const char*> cases[] = {
+      {TVariant(), "null"},
+      {TVariant::Null(), "null"},
+      {std::int8_t{-5}, "-5"},
+      {std::int64_t{5'000'000'000}, "5000000000"},
+      {~std::uint64_t{0}, "18446744073709551615"},
+      {0.1, "0.1"},
+      {TCurrency{9'223'372'036'854'775'807}, "922337203685477.5807"},
+      {EncodeDate(2024, 1, 31), R"("2024-01-31T00:00:00.000")"},
+      {true, "true"},
+      {u"a\\b", R"("a\\b")"},
+      {TVariant::Object(object), R"({"Id":0})"},
+  };
+  for (const auto& [value, text] : cases) {
+    TJSONTextWriter writer;
+    WriteVariant(writer, value);
+    EXPECT_EQ(writer.GetAsString(), text);
+  }
 }
 
 TEST(SerializedObject, ConvertsValuesToVariants) {
