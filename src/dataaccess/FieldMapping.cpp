@@ -30,6 +30,14 @@ std::int32_t LengthLimit(TDataType type, std::int32_t length) {
   return length > 0 && !IsBlobDataType(type) ? length : -1;
 }
 
+// Room for a fetched value as the rule has it. A text or bytes may be longer than their column was
+// described, so that only a length that the rule itself gives cuts them.
+std::int32_t MappedLimit(const TQXFieldDesc& field) {
+  const bool isMeasured = IsTextDataType(field.DataType) || IsWideTextDataType(field.DataType) ||
+                          IsBytesDataType(field.DataType);
+  return LengthLimit(field.MapDataType, isMeasured ? field.MapRule->FieldLength : field.MapLength);
+}
+
 std::string ShownText(const TVariant& value) {
   const auto* bytes = value.GetIf<TBytes>();
   return bytes ? BinToHex(*bytes) : value.ToText();
@@ -86,8 +94,7 @@ TVariant ConvertMapped(const TQXFieldDesc& field, TVariant value, bool toField) 
   TConvertInfo info;
   info.Source = std::move(value);
   info.SourceScale = toField ? field.MapScale : field.Scale;
-  info.TargetLength = toField ? LengthLimit(field.DataType, field.Length)
-                              : LengthLimit(field.MapDataType, field.MapLength);
+  info.TargetLength = toField ? LengthLimit(field.DataType, field.Length) : MappedLimit(field);
   info.TargetScale = toField ? field.Scale : field.MapScale;
   info.AllowTruncation = field.MapRule->AllowTruncation;
   info.Format = field.MapRule->Format;

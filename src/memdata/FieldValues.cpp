@@ -106,6 +106,18 @@ TVariant ToFieldType(const TFieldDesc& field, const TVariant& value, bool exact)
   });
 }
 
+// What a user writes is cut to the length of its field, texts between whole characters. Columns
+// whose length the driver didn't tell have no limit, nor have large objects.
+TVariant CutToField(const TFieldDesc& field, const TVariant& value) {
+  if (field.Length == 0 || IsBlobDataType(field.DataType) || field.DataType == dkHeapVarBytes)
+    return value;
+  if (const auto* text = value.GetIf<std::string>()) return TruncateUtf8(*text, field.Length);
+  if (const auto* text = value.GetIf<std::u16string>()) return TruncateUtf16(*text, field.Length);
+  if (const auto* bytes = value.GetIf<TBytes>(); bytes && bytes->size() > field.Length)
+    return TBytes(bytes->begin(), bytes->begin() + field.Length);
+  return value;
+}
+
 }  // namespace
 
 TVariant TRecord::GetValue(const TFieldDesc& field) const {
@@ -159,7 +171,8 @@ TVariant TData::ValueOf(const TFieldDesc& field, TRecord record) const {
 }
 
 void TData::StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const {
-  field.ParentField ? PutChildField(field, record, value) : record.SetValue(field, value);
+  field.ParentField ? PutChildField(field, record, value)
+                    : record.SetValue(field, CutToField(field, value));
 }
 
 TVariant TData::GetField(const TFieldDesc& field, TRecord record) const {

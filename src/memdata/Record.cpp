@@ -1,18 +1,9 @@
 #include "memdata/Record.h"
 
 #include "foundation/Exceptions.h"
-#include "foundation/Text.h"
 #include "memdata/Messages.h"
 
 namespace vornask {
-namespace {
-
-// Columns whose length the driver didn't tell have no limit, nor have large objects.
-bool IsLimited(const TFieldDesc& field) {
-  return field.Length > 0 && !IsBlobDataType(field.DataType) && field.DataType != dkHeapVarBytes;
-}
-
-}  // namespace
 
 void TRecord::SetRef(const TFieldDesc& field, const TValueRef& value) const {
   const TValueRef old = GetRef(field);
@@ -47,17 +38,14 @@ void TRecord::StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t
 }
 
 void TRecord::SetText(const TFieldDesc& field, std::string_view text) {
-  if (IsLimited(field)) text = TruncateUtf8(text, field.Length);
   StoreBytes(field, text.data(), text.size());
 }
 
 void TRecord::SetWideText(const TFieldDesc& field, std::u16string_view text) {
-  if (IsLimited(field)) text = TruncateUtf16(text, field.Length);
   StoreBytes(field, text.data(), text.size() * sizeof(char16_t));
 }
 
 void TRecord::SetBytes(const TFieldDesc& field, std::span<const std::uint8_t> bytes) {
-  if (IsLimited(field) && bytes.size() > field.Length) bytes = bytes.first(field.Length);
   StoreBytes(field, bytes.data(), bytes.size());
 }
 

@@ -83,9 +83,9 @@ class TRecord {
     SetNull(field, false);
   }
 
-  // Texts and bytes of every kind, large objects included. What is longer than its field is cut,
-  // texts between whole characters. A view is valid until the value changes or the record is
-  // released; null gives an empty one.
+  // Texts and bytes of every kind, large objects included, whole whatever length the field is said
+  // to have. A view is valid until the value changes or the record is released; null gives an empty
+  // one.
   std::string_view GetText(const TFieldDesc& field) const;
   std::u16string_view GetWideText(const TFieldDesc& field) const;
   std::span<const std::uint8_t> GetBytes(const TFieldDesc& field) const;

@@ -168,10 +168,10 @@ TEST_F(AdoNetRecordSet, AMappingRuleChangesHowAColumnIsFetched) {
   EXPECT_EQ(ReadAll(*records), (std::vector<TRow>{{"0f8fad5b-d9cb-469f-a165-70867728950e", "-7"}}));
 }
 
-TEST_F(AdoNetRecordSet, TextsAreCutBetweenWholeCharacters) {
+TEST_F(AdoNetRecordSet, TextsLongerThanTheirColumnStayWhole) {
   connection->ExecuteSQL("CREATE TABLE t (a TEXT AnsiString(3), w TEXT String(3))");
   connection->ExecuteSQL("INSERT INTO t VALUES ('äöüß', 'ab😀')");
-  EXPECT_EQ(Query("SELECT a, w FROM t"), (std::vector<TRow>{{"äöü", "ab"}}));
+  EXPECT_EQ(Query("SELECT a, w FROM t"), (std::vector<TRow>{{"äöüß", "ab😀"}}));
 }
 
 TEST_F(AdoNetRecordSet, FetchesBlockByBlock) {

@@ -96,16 +96,16 @@ TEST(Record, EveryKindKeepsItsValueBesideItsNeighbours) {
   EXPECT_EQ(record.GetValue(table.Field(4)), std::int8_t{-128});
 }
 
-TEST(Record, TextsAreCutBetweenWholeCharacters) {
+TEST(Record, WrittenTextsAreCutBetweenWholeCharacters) {
   TTable table({{"8-bit", dkHeapString, 3}, {"wide", dkWideString, 3}, {"unlimited", dkString}});
   TRecord record = table.AddRecord();
-  record.SetText(table.Field(0), "ééé");
+  table.PutField(table.Field(0), record, "ééé");
   EXPECT_EQ(record.GetText(table.Field(0)), "ééé") << "the length counts characters, not bytes";
-  record.SetText(table.Field(0), "é😀éé");
+  table.PutField(table.Field(0), record, "é😀éé");
   EXPECT_EQ(record.GetText(table.Field(0)), "é😀é");
-  record.SetWideText(table.Field(1), u"ab😀");
+  table.PutField(table.Field(1), record, u"ab😀");
   EXPECT_EQ(record.GetWideText(table.Field(1)), u"ab") << "no half of a pair stays";
-  record.SetText(table.Field(2), std::string(70000, 'x'));
+  table.PutField(table.Field(2), record, std::string(70000, 'x'));
   EXPECT_EQ(record.GetText(table.Field(2)).size(), 70000u);
 }
 
