@@ -121,6 +121,7 @@ class TConversion {
     while (Step(nullptr, nullptr) == E2BIG) continue;
     return output_;
   }
+  TBytes& Output() { return output_; }
 
  private:
   int Step(char** from, std::size_t* left) {
@@ -202,7 +203,7 @@ class CodePageEncoding : public Encoding {
     TConversion conversion(kUtf16, charset_);
     CheckOpen(conversion);
     for (auto rest = conversion.Feed(bytes); !rest.empty(); rest = conversion.Feed(rest)) {
-      TBytes& output = conversion.Flush();
+      TBytes& output = IsShifted() ? conversion.Output() : conversion.Flush();
       output.insert(output.end(), {'?', 0});
       rest = rest.subspan(1);
     }
@@ -215,6 +216,9 @@ class CodePageEncoding : public Encoding {
   }
 
  private:
+  // ISO-2022 and the longer EBCDIC code pages switch between character sets. They hold no character
+  // back, and a flush would lose the set that the bytes after a bad one are in.
+  bool IsShifted() const { return codePage_ >= 50000 && codePage_ <= 50999; }
   void CheckOpen(const TConversion& conversion) const {
     if (!conversion.IsOpen())
       throw EEncodingError(Format("Code page %d can't be converted on this system", codePage_));

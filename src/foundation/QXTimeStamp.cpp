@@ -72,8 +72,13 @@ TDateTime SQLTimeStampToDateTime(const TSQLTimeStamp& value) {
 }
 
 TSQLTimeStampOffset DateTimeToSQLTimeStampOffset(TDateTime value) {
-  TSQLTimeStampOffset result{DateTimeToSQLTimeStamp(value)};
-  SetOffsetMinutes(result, GetTimeZoneBiasMinutes());
+  return WithLocalOffset(DateTimeToSQLTimeStamp(value));
+}
+
+TSQLTimeStampOffset WithLocalOffset(const TSQLTimeStamp& value) {
+  TSQLTimeStampOffset result{value};
+  SetOffsetMinutes(
+      result, GetLocalOffsetMinutes(DateOf(value), {value.Hour, value.Minute, value.Second, 0}));
   return result;
 }
 
@@ -107,7 +112,8 @@ std::strong_ordering CompareSQLTimeStampOffset(const TSQLTimeStampOffset& a,
 }
 
 bool IsValidSQLTimeStamp(const TSQLTimeStamp& value) {
-  return value.Month <= 12 && value.Day <= DaysInMonth(value.Year, value.Month) && IsTime(value);
+  std::int32_t day = 0;
+  return TryDateToDayNumber(DateOf(value), day) && IsTime(value);
 }
 
 bool IsValidSQLTimeStampOffset(const TSQLTimeStampOffset& value) {

@@ -42,6 +42,8 @@ TSQLTimeStamp DateTimeToSQLTimeStamp(TDateTime value);
 TDateTime SQLTimeStampToDateTime(const TSQLTimeStamp& value);
 TSQLTimeStampOffset DateTimeToSQLTimeStampOffset(TDateTime value);
 TDateTime SQLTimeStampOffsetToDateTime(const TSQLTimeStampOffset& value);
+// A moment by the local clock, with the offset that this clock has at that moment.
+TSQLTimeStampOffset WithLocalOffset(const TSQLTimeStamp& value);
 
 // The offset in minutes, positive east of Greenwich, and the two fields that hold it.
 int GetOffsetMinutes(const TSQLTimeStampOffset& value);

@@ -66,6 +66,19 @@ int GetUtcOffsetSeconds() {
 
 int GetTimeZoneBiasMinutes() { return GetUtcOffsetSeconds() / 60; }
 
+int GetLocalOffsetMinutes(const TDateParts& date, const TTimeParts& time) {
+  std::tm local{};
+  local.tm_year = date.Year - 1900;
+  local.tm_mon = date.Month - 1;
+  local.tm_mday = date.Day;
+  local.tm_hour = time.Hour;
+  local.tm_min = time.Minute;
+  local.tm_sec = time.Second;
+  local.tm_isdst = -1;
+  std::mktime(&local);
+  return static_cast<int>(local.tm_gmtoff / 60);
+}
+
 double GetTimeZoneBiasDays() { return static_cast<double>(GetUtcOffsetSeconds()) / kSecondsPerDay; }
 
 TDateTime UtcToLocalDateTime(TDateTime utc) {

@@ -1,11 +1,42 @@
 #include "python/PythonDateTime.h"
 
-#include "python/PyRef.h"
+#include <array>
+#include <cstdlib>
+#include <limits>
+#include <utility>
 
 // Its import fills a static of each file that includes it, so this is the only one.
 #include <datetime.h>
 
 namespace vornask {
+namespace {
+
+using TFields = std::array<int, 7>;  // from year to microsecond
+
+// False when one of the attributes is no number.
+bool ReadAttributes(PyObject* object, TFields& fields) {
+  constexpr const char* kNames[] = {"year",   "month",  "day",        "hour",
+                                    "minute", "second", "microsecond"};
+  constexpr std::size_t kDateFields = 3;
+  const std::size_t first = PyDate_Check(object) ? 0 : kDateFields;
+  const std::size_t end = PyDate_Check(object) && !PyDateTime_Check(object) ? kDateFields : 7;
+  for (std::size_t i = first; i < end; ++i) {
+    const PyRef value = PyRef::Call(PyObject_GetAttrString, object, kNames[i]);
+    int overflow = 0;
+    const long number = PyLong_Check(value.Get()) ? PyLong_AsLongAndOverflow(value.Get(), &overflow)
+                                                  : std::numeric_limits<long>::max();
+    if (overflow || !std::in_range<int>(number)) return false;
+    fields[i] = static_cast<int>(number);
+  }
+  return true;
+}
+
+// In seconds.
+int OffsetOf(PyObject* delta) {
+  return PyDateTime_DELTA_GET_DAYS(delta) * 86400 + PyDateTime_DELTA_GET_SECONDS(delta);
+}
+
+}  // namespace
 
 void ImportDateTime() {
   if (!PyDateTimeAPI) PyDateTime_IMPORT;
@@ -33,6 +64,47 @@ PyObject* NewDateTime(int year, int month, int day, int hour, int minute, int se
 PyObject* NewTimeZone(int minutes) {
   const PyRef offset(PyDelta_FromDSU(0, minutes * 60, 0));
   return offset ? PyTimeZone_FromOffset(offset.Get()) : nullptr;
+}
+
+bool HasTimeZone(PyObject* dateTime) {
+  return reinterpret_cast<PyDateTime_DateTime*>(dateTime)->hastzinfo;
+}
+
+bool IsMoment(PyObject* object) { return PyDate_Check(object) || PyTime_Check(object); }
+
+bool IsPlainMoment(PyObject* object) {
+  return PyDate_CheckExact(object) || PyTime_CheckExact(object) ||
+         (PyDateTime_CheckExact(object) && !HasTimeZone(object));
+}
+
+PyRef ToPlainMoment(PyObject* object) {
+  TFields f{};
+  if (!ReadAttributes(object, f)) return PyRef::Share(object);
+  if (PyTime_Check(object)) return PyRef::Check(NewTime(f[3], f[4], f[5], f[6]));
+  if (!PyDateTime_Check(object)) return PyRef::Check(NewDate(f[0], f[1], f[2]));
+
+  PyRef zone = PyRef::Share(Py_None);
+  bool isStorable = true;
+  if (HasTimeZone(object)) {
+    const PyRef offset =
+        PyRef::Call(PyObject_CallMethod, object, "utcoffset", static_cast<const char*>(nullptr));
+    if (PyDelta_Check(offset.Get())) {
+      constexpr int kWidest = 14 * 60 * 60;
+      const int seconds = OffsetOf(offset.Get());
+      isStorable = seconds % 60 == 0 && std::abs(seconds) <= kWidest;
+      zone = PyRef::Check(PyTimeZone_FromOffset(offset.Get()));
+    }
+  }
+  PyRef plain = PyRef::Check(NewDateTime(f[0], f[1], f[2], f[3], f[4], f[5], f[6], zone.Get()));
+  return isStorable ? plain
+                    : PyRef::Call(PyObject_CallMethod, plain.Get(), "astimezone", "O",
+                                  PyDateTime_TimeZone_UTC);
+}
+
+int GetOffsetMinutes(PyObject* dateTime) {
+  const PyRef offset =
+      PyRef::Call(PyObject_CallMethod, dateTime, "utcoffset", static_cast<const char*>(nullptr));
+  return OffsetOf(offset.Get()) / 60;
 }
 
 TSQLTimeStamp DateFields(PyObject* date) {

@@ -3,7 +3,7 @@
 
 #include "foundation/DateTime.h"
 #include "foundation/QXTimeStamp.h"
-#include "python/PythonApi.h"
+#include "python/PyRef.h"
 
 namespace vornask {
 
@@ -24,9 +24,20 @@ PyObject* NewDateTime(int year, int month, int day, int hour, int minute, int se
 // A fixed offset from UTC, as a tzinfo.
 PyObject* NewTimeZone(int minutes);
 
-// The fields of an object of the three classes. What a class lacks is 0 in the result.
+bool IsMoment(PyObject* object);  // of one of the three classes
+// An object of one of the three classes themselves, without a time zone or with a fixed offset, can
+// be read without running Python code.
+bool IsPlainMoment(PyObject* object);
+// Such an object for one of a subclass or with any time zone; the object itself when it has no
+// numbers for attributes, as the missing date of pandas. An offset that isn't whole minutes, or
+// beyond 14 hours, can't be stored: that moment is given in UTC.
+PyRef ToPlainMoment(PyObject* object);
+
+// The fields of a plain object. What a class lacks is 0 in the result.
 TSQLTimeStamp DateFields(PyObject* date);
 TSQLTimeStamp TimeFields(PyObject* time);
 TSQLTimeStamp DateTimeFields(PyObject* dateTime);
+bool HasTimeZone(PyObject* dateTime);
+int GetOffsetMinutes(PyObject* dateTime);  // of one that has a time zone
 
 }  // namespace vornask

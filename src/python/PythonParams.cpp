@@ -27,14 +27,30 @@ TVariant ByteValue(std::span<const std::uint8_t> bytes) {
   return TBytes(bytes.begin(), bytes.end());
 }
 
+// What the sequence of values couldn't make plain has no date or time to read.
+void CheckIsMoment(PyObject* object, PyTypeObject* type, const char* typeName) {
+  if (Py_TYPE(object) != type) FailValue(typeName);
+}
+
 TVariant DateValue(PyObject* object) {
+  CheckIsMoment(object, DateType(), "date");
   const TSQLTimeStamp date = DateFields(object);
   return EncodeDate(date.Year, date.Month, date.Day);
 }
 
 TVariant TimeValue(PyObject* object) {
+  CheckIsMoment(object, TimeType(), "time");
   const TSQLTimeStamp time = TimeFields(object);
   return EncodeTime(time.Hour, time.Minute, time.Second, static_cast<int>(time.Fractions / 1000));
+}
+
+TVariant DateTimeValue(PyObject* object) {
+  CheckIsMoment(object, DateTimeType(), "datetime");
+  const TSQLTimeStamp moment = DateTimeFields(object);
+  if (!HasTimeZone(object)) return moment;
+  TSQLTimeStampOffset value{moment};
+  SetOffsetMinutes(value, GetOffsetMinutes(object));
+  return value;
 }
 
 // The value in the form that its own data type has in a variant.
@@ -55,7 +71,7 @@ TVariant PythonToVariant(PyObject* object, TPythonType type) {
     case TPythonType::ptTime:
       return TimeValue(object);
     case TPythonType::ptDateTime:
-      return DateTimeFields(object);
+      return DateTimeValue(object);
     case TPythonType::ptBool:
       return object == Py_True;
     default:
@@ -82,14 +98,18 @@ void BindValue(TParamDesc& param, PyObject* object, TPythonInputSizes::TInputSiz
                const TConverterManager& converters) {
   const TPythonType valueType = ClassifyObject(object);
   const TPythonType type = inputSize.Type == TPythonType::ptUnknown ? valueType : inputSize.Type;
-  const TDataType dataType =
+  TDataType dataType =
       PythonTypeToDataType(type, std::max(inputSize.Size, ValueSize(object, valueType)));
   param.SetDataType(dataType);
   if (valueType == TPythonType::ptNone) return param.SetNull(true);
 
   TVariant value = PythonToVariant(object, valueType);
-  const TDataType ownType =
+  TDataType ownType =
       valueType == TPythonType::ptBinary ? dkBytes : PythonTypeToDataType(valueType);
+  if (value.Is<TSQLTimeStampOffset>()) {
+    ownType = dkSQLTimeStampOffset;
+    if (dataType == dkSQLTimeStamp) param.SetDataType(dataType = ownType);
+  }
   if (dataType == dkBlob && ownType == dkBytes)
     param.GetItemBlob(0).SetAsBytes(*value.GetIf<TBytes>());
   else if (dataType == dkMemo && ownType == dkString)

@@ -1,5 +1,6 @@
 #include "python/PythonSequence.h"
 
+#include "python/PythonDateTime.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -13,6 +14,26 @@ void TPythonSequence::ReadMapping(PyObject* object) {
 }
 
 TPythonSequence::TPythonSequence(PyObject* object) {
+  ReadItems(object);
+  MakeMomentsPlain();
+}
+
+// Reading a date or time may run Python code: that of a subclass or of its time zone.
+void TPythonSequence::MakeMomentsPlain() {
+  const auto isToBeRead = [this](Py_ssize_t index) {
+    PyObject* item = GetItem(index);
+    return IsMoment(item) && !IsPlainMoment(item);
+  };
+  Py_ssize_t index = 0;
+  while (index < Count() && !isToBeRead(index)) ++index;
+  if (index == Count()) return;
+  items_ = PyRef::Call(PySequence_List, items_.Get());  // not the caller's
+  for (; index < Count(); ++index)
+    if (isToBeRead(index))
+      PyList_SetItem(items_.Get(), index, ToPlainMoment(GetItem(index)).Release());
+}
+
+void TPythonSequence::ReadItems(PyObject* object) {
   switch (ClassifyObject(object)) {
     case TPythonType::ptTuple:
     case TPythonType::ptList:

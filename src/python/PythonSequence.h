@@ -21,7 +21,9 @@ class TPythonSequence {
   }
 
  private:
+  void ReadItems(PyObject* object);
   void ReadMapping(PyObject* object);
+  void MakeMomentsPlain();
 
   PyRef items_;  // a tuple or list
   PyRef keys_;   // a list

@@ -54,17 +54,7 @@ TConverted<TSQLTimeStamp> ToMoment(const TSQLTimeStamp& value) {
 }
 
 TConverted<TSQLTimeStamp> ToMoment(const TSQLTimeStampOffset& value) {
-  const auto moment = ToMoment(static_cast<const TSQLTimeStamp&>(value));
-  if (moment.Status != TConvertStatus::csSuccess) return moment;
-  try {
-    TSQLTimeStampOffset local = value;
-    static_cast<TSQLTimeStamp&>(local) = moment.Value;
-    static_cast<TSQLTimeStamp&>(local) = SQLTimeStampOffsetToUtc(local);
-    SetOffsetMinutes(local, GetTimeZoneBiasMinutes());
-    return {SQLTimeStampOffsetToLocal(local)};
-  } catch (const EConvertError&) {
-    return {kDayZero, TConvertStatus::csInvalidSQLTimeStampValue};
-  }
+  return ToMoment(static_cast<const TSQLTimeStamp&>(value));
 }
 
 TConverted<TSQLTimeStamp> ToMoment(std::string_view text, const TConvertInfo& info) {
@@ -84,12 +74,6 @@ TConverted<TDateTime> TimeOf(const TSQLTimeStamp& moment) {
   return {EncodeTime(moment.Hour, moment.Minute, moment.Second,
                      static_cast<int>(moment.Fractions / 1000)),
           IsDayZero(moment) ? TConvertStatus::csSuccess : TConvertStatus::csDataTruncated};
-}
-
-TSQLTimeStampOffset WithLocalOffset(const TSQLTimeStamp& moment) {
-  TSQLTimeStampOffset result{moment};
-  SetOffsetMinutes(result, GetTimeZoneBiasMinutes());
-  return result;
 }
 
 TConverted<TSQLTimeStampOffset> ToMomentWithOffset(std::string_view text,

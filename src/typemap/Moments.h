@@ -16,16 +16,13 @@ constexpr TSQLTimeStamp kDayZero{1899, 12, 30, 0, 0, 0, 0};
 TConverted<TSQLTimeStamp> ToMoment(TDateTime value);
 // Checks the fields; the blank record is day zero.
 TConverted<TSQLTimeStamp> ToMoment(const TSQLTimeStamp& value);
-TConverted<TSQLTimeStamp> ToMoment(const TSQLTimeStampOffset& value);  // in local time
+TConverted<TSQLTimeStamp> ToMoment(const TSQLTimeStampOffset& value);  // by its own clock
 // Reads the text by Format or, without one, by the format settings.
 TConverted<TSQLTimeStamp> ToMoment(std::string_view text, const TConvertInfo& info);
 
 // The date or the time of day alone; csDataTruncated when that loses the other.
 TConverted<TDateTime> DateOf(const TSQLTimeStamp& moment);
 TConverted<TDateTime> TimeOf(const TSQLTimeStamp& moment);
-
-// In the local time zone.
-TSQLTimeStampOffset WithLocalOffset(const TSQLTimeStamp& moment);
 
 // Text with the zone's offset at its end, as in "2024-01-02 10:00:00 +05:30".
 TConverted<TSQLTimeStampOffset> ToMomentWithOffset(std::string_view text, const TConvertInfo& info);

@@ -110,8 +110,14 @@ TConverted<TCurrency> ToCurrency(double value, TResidue residue) {
     return {
         std::isnan(value) ? TCurrency{} : TCurrency{value < 0 ? -kMaxMoney.Units : kMaxMoney.Units},
         TConvertStatus::csValueOutOfRange};
-  // Eight decimal places are read: four to keep and four to tell whether something is lost.
   const double whole = std::trunc(value);
+  // A large double lies beside the decimal that it stands for, by half of its last bit at most.
+  const double units = std::nearbyint((value - whole) * 1e4);
+  const double lastBit = std::nextafter(std::fabs(value), HUGE_VAL) - std::fabs(value);
+  if (std::fabs((value - whole) - units / 1e4) <= lastBit / 2)
+    return {
+        {static_cast<std::int64_t>(whole) * TCurrency::kScale + static_cast<std::int64_t>(units)}};
+  // Eight decimal places are read: four to keep and four to tell whether something is lost.
   const std::int64_t fraction = std::llrint((value - whole) * 1e8);
   const std::int64_t lost = std::llabs(fraction % 10000);
   const bool isExact = residue == TResidue::Counts ? lost == 0 : lost <= 900;
@@ -156,6 +162,7 @@ TConverted<TBcd> ToBcd(std::string_view text) {
 
 TConvertStatus FitDecimal(TBcd& value, int precision, int scale) {
   if (precision <= 0 && scale <= 0) return TConvertStatus::csSuccess;
+  precision = std::min(precision, TBcd::kMaxDigits);
   TConvertStatus status = TConvertStatus::csSuccess;
   if (scale >= 0 && BcdSignificantScale(value) > scale) {
     status = TConvertStatus::csInvalidValueScale;

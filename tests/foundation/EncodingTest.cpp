@@ -30,6 +30,13 @@ TEST(Encoding, WhatAnEncodingLacksBecomesAQuestionMark) {
   EXPECT_EQ(Encoding::UTF8().GetWideString(AsBytes("\xC3\x28")), u"?(");
 }
 
+TEST(Encoding, ABadByteSpoilsNoOther) {  // as Python's codecs read them
+  const Encoding& japanese = Encoding::GetEncoding(50220);
+  EXPECT_EQ(japanese.GetString(AsBytes("a\x1B$BF|\xFFK\\8l\x1B(Bb")), "a日?本語b");
+  const Encoding& korean = Encoding::GetEncoding(50225);
+  EXPECT_EQ(korean.GetString(AsBytes("\x1B$)C\x0EGQ\xFF\x31\x39>n\x0F")), "한?국어");
+}
+
 TEST(Encoding, EveryUnicodeFormKeepsALastCharacterBeyondThePlane) {
   for (const int codePage : {1200, 1201, 12000, 12001, 54936, 65000, 65001}) {
     const Encoding& encoding = Encoding::GetEncoding(codePage);

@@ -57,6 +57,12 @@ TEST(RfcDate, MovesBetweenTheZoneOfTheTextAndTheLocalOne) {
             DecodeTime(local));
 }
 
+TEST(TimeZone, AMomentHasTheOffsetOfItsOwnSeason) {
+  const TLocalZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
+  EXPECT_EQ(GetLocalOffsetMinutes({2024, 1, 15}, {12, 0, 0, 0}), 60);
+  EXPECT_EQ(GetLocalOffsetMinutes({2024, 7, 15}, {12, 0, 0, 0}), 120);
+}
+
 TEST(RfcDate, KnowsItsOddForms) {
   std::string text = "06 Nov 1994 8:49:37 PM +0130";
   TDateTime value;

@@ -64,6 +64,50 @@ class ValueTest(DatabaseTest):
             back = self.roundtrip("TEXT DateTimeOffset", text)
             self.assertEqual((back, back.utcoffset()), (expected, expected.utcoffset()))
 
+    def test_an_aware_datetime_is_stored_with_its_offset(self):
+        class Zone(datetime.tzinfo):
+            def utcoffset(self, moment):
+                return datetime.timedelta(hours=-5 if moment.month < 6 else -4)
+
+        local_mean_time = datetime.timezone(datetime.timedelta(minutes=53, seconds=28))
+        for moment in (MOMENT.replace(tzinfo=UTC), MOMENT.replace(tzinfo=Zone()),
+                       MOMENT.replace(tzinfo=datetime.timezone(datetime.timedelta(minutes=-330)))):
+            back = self.roundtrip("TEXT DateTimeOffset", moment)
+            self.assertEqual((back, back.utcoffset()), (moment, moment.utcoffset()))
+        self.assertEqual(self.roundtrip("TEXT DateTimeOffset", MOMENT.replace(tzinfo=local_mean_time)),
+                         MOMENT.replace(tzinfo=local_mean_time))
+
+    def test_a_cast_moment_goes_by_its_own_clock(self):
+        late = datetime.datetime(2024, 7, 1, 23, 30, tzinfo=datetime.timezone(datetime.timedelta(hours=-11)))
+        self.roundtrip("TEXT DateTimeOffset", late)
+        for wanted, expected in ((datetime.date, late.date()), (datetime.time, late.time()),
+                                 (datetime.datetime, late.replace(tzinfo=None))):
+            self.cursor.cleartypecast()
+            self.cursor.addtypecast("a", wanted)
+            self.assertEqual(self.cursor.execute("SELECT a FROM t").fetchone()[0], expected)
+
+    def test_a_date_without_numbers_is_refused(self):
+        class Missing(datetime.datetime):  # as pandas' NaT
+            year = month = day = hour = minute = second = microsecond = float("nan")
+
+        class Moment(datetime.datetime):
+            pass
+
+        missing = Missing(1, 1, 1)
+        self.assertFails(vornask.Error, "cannot create value from the datetime object",
+                         self.roundtrip, "TIMESTAMP", missing)
+        moment = Moment(2024, 2, 29, 12)
+        self.assertEqual(self.roundtrip("TIMESTAMP", moment), moment)
+
+    def test_a_value_longer_than_its_column_comes_whole(self):
+        for declared, value in (("NVARCHAR(3)", "longer"), ("VARBINARY(3)", b"longer")):
+            self.assertEqual(self.roundtrip(declared, value), value)
+
+    def test_the_last_moment_there_is(self):
+        for text in ("9999-12-31 23:59:59.9999999", "2024-02-29 23:59:59.9996"):
+            back = self.roundtrip("TIMESTAMP", text)
+            self.assertEqual(str(back), text[:19] + ".999000")
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -299,6 +299,45 @@ TEST(DataConvertersTest, OffsetsFromUtcAreKeptAndShown) {
        {Converters::StringToSQLTimeStampOffset, "2024-01-02 10:00:00 -05:30", csSuccess, moment}});
 }
 
+TEST(DataConvertersTest, AMomentWithAnOffsetGoesByItsOwnClock) {
+  const TSQLTimeStampOffset moment{{2024, 7, 1, 23, 30, 0, 0}, -11, 0};
+  Check({{Converters::SQLTimeStampOffsetToDate, moment, csDataTruncated, EncodeDate(2024, 7, 1)},
+         {Converters::SQLTimeStampOffsetToTime, moment, csDataTruncated, EncodeTime(23, 30, 0, 0)},
+         {Converters::SQLTimeStampOffsetToDateTime, moment, csSuccess,
+          EncodeDateTime({2024, 7, 1}, {23, 30, 0, 0})}});
+}
+
+TEST(DataConvertersTest, ADateWithoutAYearMonthOrDayIsNone) {
+  for (const TSQLTimeStamp& value :
+       {TSQLTimeStamp{0, 5, 1}, TSQLTimeStamp{2024, 0, 0}, TSQLTimeStamp{2024, 5, 0}}) {
+    TConvertInfo info;
+    info.Source = value;
+    EXPECT_EQ(Converters::SQLTimeStampToDate(info), csInvalidSQLTimeStampValue);
+  }
+}
+
+TEST(DataConvertersTest, ALargeDoubleKeepsItsCents) {
+  for (const std::int64_t whole : {67'108'864L, 99'999'999L, 123'456'789'012L})
+    for (std::int64_t cents = -99; cents <= 99; ++cents) {
+      const std::int64_t hundredths = (cents < 0 ? -whole : whole) * 100 + cents;
+      TConvertInfo info;
+      info.Source = static_cast<double>(hundredths) / 100;
+      EXPECT_EQ(Converters::DoubleToBCD(info), csSuccess) << hundredths;
+      EXPECT_EQ(info.Target, TVariant(TCurrency{hundredths * 100}));
+    }
+}
+
+TEST(DataConvertersTest, MoreDigitsThanThereAreCanBeWanted) {
+  TConvertInfo info;
+  info.Source = "12.5";
+  info.TargetLength = 100;
+  info.TargetScale = 80;
+  EXPECT_EQ(Converters::StringToFmtBCD(info), csSuccess);
+  EXPECT_EQ(info.Target, TVariant(StrToBcd("12.5")));
+  info.Source = std::string(60, '9') + ".123456789";  // all 64 digits are taken
+  EXPECT_EQ(Converters::StringToFmtBCD(info), csSuccess);
+}
+
 TEST(DataConvertersTest, ImagesMustHaveTheSizeOfTheirValue) {
   const std::int16_t value = 42;
   Check({{Converters::BytesToInt16, TBytes{42, 0, 0, 0}, csInvalidBinaryValue, value},

@@ -8,6 +8,7 @@ namespace vornask {
 namespace {
 
 constexpr std::int64_t kTicksPerMicrosecond = 10;
+constexpr std::int64_t kTicksPerMillisecond = 10'000;
 constexpr std::int64_t kTicksPerSecond = 10'000'000;
 constexpr std::int64_t kTicksPerDay = 86400 * kTicksPerSecond;
 
@@ -22,7 +23,8 @@ std::int64_t DayOf(std::int64_t ticks) {
 
 TDateTime TicksToDateTime(std::int64_t ticks) {
   const std::int64_t dayStart = (DayOf(ticks) + 1 - kDateDelta) * kTicksPerDay;
-  const std::int64_t time = ticks % kTicksPerDay;
+  // Whole milliseconds, so that the last moment of a day doesn't read as the next one.
+  const std::int64_t time = ticks % kTicksPerDay / kTicksPerMillisecond * kTicksPerMillisecond;
   // Rounded only once: a double can't hold so many ticks.
   const auto days = static_cast<long double>(dayStart < 0 ? dayStart - time : dayStart + time) /
                     static_cast<long double>(kTicksPerDay);
@@ -31,7 +33,7 @@ TDateTime TicksToDateTime(std::int64_t ticks) {
 
 std::int64_t DateTimeToTicks(TDateTime value) {
   const TTimeStamp moment = DateTimeToTimeStamp(value);
-  return (moment.Date - 1) * kTicksPerDay + moment.Time * (kTicksPerSecond / 1000);
+  return (moment.Date - 1) * kTicksPerDay + moment.Time * kTicksPerMillisecond;
 }
 
 TSQLTimeStamp TicksToSQLTimeStamp(std::int64_t ticks) {

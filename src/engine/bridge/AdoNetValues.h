@@ -12,7 +12,7 @@ namespace vornask {
 
 // Ticks count 100 ns from 0001-01-01 00:00. What lies outside the years 1 to 9999 throws
 // EConvertError.
-TDateTime TicksToDateTime(std::int64_t ticks);
+TDateTime TicksToDateTime(std::int64_t ticks);  // parts of a millisecond are dropped
 std::int64_t DateTimeToTicks(TDateTime value);  // to the nearest millisecond
 
 // These keep microseconds. A time without a date belongs to day 0 of a TDateTime.

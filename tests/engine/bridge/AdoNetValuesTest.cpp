@@ -37,6 +37,14 @@ TEST(AdoNetValues, TimeStampsKeepMicroseconds) {
   EXPECT_EQ(SQLTimeStampToTicks({0, 0, 0, 18}), 599264352000000000 + 18 * 36000000000);
 }
 
+TEST(AdoNetValues, TheLastMomentOfADayStaysInIt) {
+  for (const std::int64_t ticks : {630874655999996000, 630874655999999999, 3155378975999999999}) {
+    const TDateTime value = TicksToDateTime(ticks);
+    EXPECT_EQ(DateTimeToTicks(value), ticks / 10000 * 10000);
+    EXPECT_EQ(DecodeTime(value), (TTimeParts{23, 59, 59, 999}));
+  }
+}
+
 TEST(AdoNetValues, RefusesWhatIsNoDate) {
   for (const std::int64_t ticks :
        {std::int64_t{-1}, std::int64_t{3155378976000000000},
