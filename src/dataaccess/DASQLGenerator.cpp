@@ -19,12 +19,12 @@ void Append(std::string& list, std::string_view separator, std::string_view item
   list += item;
 }
 
-// Without the ";" at its end and what follows it.
-std::string_view WithoutEnd(std::string_view sql) {
+// Without the ";" at its end and what follows it. A comment there must not take the parenthesis in.
+std::string AsTable(std::string_view sql) {
   TSQLParser parser(sql);
-  return parser.SkipTo(lxSemicolon, false) == lxSemicolon
-             ? sql.substr(0, static_cast<std::size_t>(parser.PrevPos()))
-             : sql;
+  if (parser.SkipTo(lxSemicolon, false) == lxSemicolon)
+    sql = sql.substr(0, static_cast<std::size_t>(parser.PrevPos()));
+  return "(" + std::string(sql) + "\n)";
 }
 
 bool HasParam(const TGeneratedSQL& statement, std::string_view name) {
@@ -92,7 +92,7 @@ std::string TDASQLGenerator::AddParam(TGeneratedSQL& statement, const TQXFieldDe
   param.SetParamType(TParamDirection::pdInput);
   param.SetDataType(field.DataType);
   param.SetSubDataType(field.SubDataType);
-  param.SetValue(row.GetValue(field));
+  param.SetValue(recordSet_.GetStoredValue(field, row));
   return ":" + name;
 }
 
@@ -236,14 +236,16 @@ TGeneratedSQL TDASQLGenerator::GenerateCheckDeletedSQL() {
 
 TGeneratedSQL TDASQLGenerator::GenerateRecCountSQL() {
   TGeneratedSQL statement = OwnStatement();
-  // A comment at its end must not take the parenthesis in.
-  statement.SQL = "SELECT COUNT(*) FROM (" + std::string(WithoutEnd(statement.SQL)) + "\n)";
+  statement.SQL = "SELECT COUNT(*) FROM " + AsTable(statement.SQL);
   return statement;
 }
 
 TGeneratedSQL TDASQLGenerator::GenerateEmptyQuerySQL() {
   TGeneratedSQL statement = OwnStatement();
-  statement.SQL = AddWhereCondition(statement.SQL, "1=0");
+  // The condition of a SELECT empties neither an aggregate nor the other parts of a UNION.
+  statement.SQL = IsPlainSelect(statement.SQL)
+                      ? AddWhereCondition(statement.SQL, "1=0")
+                      : "SELECT * FROM " + AsTable(statement.SQL) + " WHERE 1=0";
   return statement;
 }
 

@@ -114,6 +114,22 @@ TQXConnectionPool::TIdle TQXConnectionPool::TakeIdle() {
   return idle;
 }
 
+TQXConnectionPool::TIdle TQXConnectionPool::TakeToCheck() {
+  const std::lock_guard lock(mutex_);
+  // With every place taken, somebody is about to take what is idle.
+  const bool isFull = kind_ == TPoolKind::pkLocal && lent_ >= parameters_.MaxPoolSize;
+  if (idle_.empty() || isFull) return {};
+  TIdle idle = std::move(idle_.front());
+  idle_.pop_front();
+  ++lent_;
+  return idle;
+}
+
+void TQXConnectionPool::EndCheck(TIdle idle, bool keep) {
+  if (!keep || !StoreIdle(idle)) Close(std::move(idle.Connection));
+  FreePlace();
+}
+
 bool TQXConnectionPool::StoreIdle(TIdle& idle) {
   const std::lock_guard lock(mutex_);
   if (std::cmp_greater_equal(idle_.size(), std::max(parameters_.MaxPoolSize, 0))) return false;
@@ -141,18 +157,17 @@ void TQXConnectionPool::Validate() {
     surplus_ = static_cast<std::int64_t>(count) - parameters_.MinPoolSize - closeCount;
   }
   for (; count > 0; --count) {
-    TIdle idle = TakeIdle();
+    TIdle idle = TakeToCheck();
     if (!idle.Connection) return;
     const bool keep = idle.ReturnNumber > oldNumber && CanKeep(idle) &&
                       (idle.ReturnNumber > recentNumber || Answers(*idle.Connection));
-    if (keep && StoreIdle(idle)) continue;
-    Close(std::move(idle.Connection));
-    --closeCount;
+    EndCheck(std::move(idle), keep);
+    if (!keep) --closeCount;
   }
   for (; closeCount > 0; --closeCount) {
-    TIdle idle = TakeIdle();
+    TIdle idle = TakeToCheck();
     if (!idle.Connection) return;
-    Close(std::move(idle.Connection));
+    EndCheck(std::move(idle), false);
   }
 }
 

@@ -83,8 +83,11 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
 
   void TakePlace();
   void FreePlace();
-  TIdle TakeIdle();             // without a connection when none is idle
-  bool StoreIdle(TIdle& idle);  // false when there are enough
+  TIdle TakeIdle();  // without a connection when none is idle
+  // Takes one to check or to close. It counts as lent, so that nobody opens another in its place.
+  TIdle TakeToCheck();
+  void EndCheck(TIdle idle, bool keep);  // stores or closes it
+  bool StoreIdle(TIdle& idle);           // false when there are enough
   bool CanKeep(const TIdle& idle) const;
 
   const TPoolKind kind_;
@@ -93,7 +96,7 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
 
   mutable std::mutex mutex_;  // guards what follows
   std::condition_variable placeFreed_;
-  std::int32_t lent_ = 0;
+  std::int32_t lent_ = 0;   // or being checked
   std::deque<TIdle> idle_;  // the one returned first is lent first
   std::int64_t returnNumber_ = 0;
   std::array<std::int64_t, 8> returnHistory_{};  // returnNumber_ at the last passes, newest first

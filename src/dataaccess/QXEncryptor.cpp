@@ -1,26 +1,54 @@
 #include "dataaccess/QXEncryptor.h"
 
-#include "typemap/ConverterManager.h"
+#include <cstring>
+#include <string>
 
 namespace vornask {
+namespace {
+
+template <class Value>
+TVariant FromBytes(const TBytes& bytes) {
+  Value value(bytes.size() / sizeof(typename Value::value_type), typename Value::value_type{});
+  if (!value.empty())
+    std::memcpy(value.data(), bytes.data(), value.size() * sizeof(typename Value::value_type));
+  return value;
+}
+
+// The value after `change` had its bytes; itself when that answers false.
+template <class Value, class Change>
+bool TryChange(TVariant& value, Change change) {
+  const auto* held = value.GetIf<Value>();
+  if (!held) return false;
+  const auto* begin = reinterpret_cast<const std::uint8_t*>(held->data());
+  TBytes bytes(begin, begin + held->size() * sizeof(typename Value::value_type));
+  if (change(bytes)) value = FromBytes<Value>(bytes);
+  return true;
+}
+
+template <class Change>
+TVariant Changed(TVariant value, Change change) {
+  TryChange<std::string>(value, change) || TryChange<std::u16string>(value, change) ||
+      TryChange<TBytes>(value, change);
+  return value;
+}
+
+}  // namespace
 
 bool IsEncryptable(TDataType type) {
   return (type >= dkString && type <= dkHeapWideString) || type == dkVarBytes ||
          type == dkHeapVarBytes || IsBlobDataType(type);
 }
 
-void DecryptField(TQXEncryptor& encryptor, const TFieldDesc& field, TRecord record,
-                  const TConverterManager& converters) {
-  if (record.IsNull(field)) return;
-  const TOnDemandConverter& bytes = *converters.FindOnDemandConverter(field.DataType, dkVarBytes);
-  TConvertInfo info;
-  info.Source = record.GetValue(field);
-  bytes.ConvertProc(info);
-  TBytes value = *info.Target.GetIf<TBytes>();
-  if (!encryptor.Decrypt(value)) return;
-  info.Source = std::move(value);
-  bytes.ReverseConvertProc(info);
-  record.SetValue(field, info.Target);
+TVariant EncryptValue(TQXEncryptor& encryptor, const TVariant& value) {
+  return Changed(value, [&](TBytes& bytes) {
+    encryptor.Encrypt(bytes);
+    return true;
+  });
+}
+
+void DecryptField(TQXEncryptor& encryptor, const TFieldDesc& field, TRecord record) {
+  record.SetValue(field, Changed(record.GetValue(field),
+                                 [&](TBytes& bytes) { return encryptor.Decrypt(bytes); }));
 }
 
 }  // namespace vornask

@@ -7,6 +7,7 @@
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 #include "memdata/FieldDesc.h"
@@ -67,7 +68,7 @@ void TQXLoader::Finish() {
 
 std::int32_t TQXLoader::ColumnByName(std::string_view name) const {
   const auto column = std::ranges::find_if(
-      Columns, [&](const TQXLoaderColumn& known) { return SameTextAscii(known.Name, name); });
+      Columns, [&](const TQXLoaderColumn& known) { return SameText(known.Name, name); });
   if (column == Columns.end()) throw Exception(daconsts::sInvalidColumnName);
   return static_cast<std::int32_t>(column - Columns.begin());
 }

@@ -6,6 +6,7 @@
 #include "dataaccess/Messages.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -200,8 +201,7 @@ bool TQXRecordSet::FetchBlock(bool fetchBack) {
   TFetchBlock block(Store(), fetchRows_);
   const std::int32_t count = InternalFetch(block, fetchBack);
   for (const TQXFieldDesc* field : encryptedFields_)
-    for (std::int32_t i = 0; i < count; ++i)
-      DecryptField(*Encryptor, *field, block[i], mapRules_->GetConverterManager());
+    for (std::int32_t i = 0; i < count; ++i) DecryptField(*Encryptor, *field, block[i]);
   LinkFetchedBlock(block, count, fetchBack);
   return count > 0;
 }
@@ -312,7 +312,14 @@ bool TQXRecordSet::IsEncryptedFieldName(std::string_view name) const {
   if (!Encryptor) return false;
   const auto names = SplitNames(encryptedFieldNames_);
   return std::ranges::any_of(
-      names, [&](const std::string& encrypted) { return SameTextAscii(encrypted, name); });
+      names, [&](const std::string& encrypted) { return SameText(encrypted, name); });
+}
+
+TVariant TQXRecordSet::GetStoredValue(const TQXFieldDesc& field, TRecord record) const {
+  const TVariant value = record.GetValue(field);
+  return std::ranges::find(encryptedFields_, &field) == encryptedFields_.end()
+             ? value
+             : EncryptValue(*Encryptor, value);
 }
 
 void TQXRecordSet::FindEncryptedFields() {

@@ -80,8 +80,10 @@ class TQXRecordSet : public TMemData {
   std::function<bool()> FetchCancelHook;  // asked before each block; true ends the fetching
   std::function<void()> AfterFetchHook;
 
-  // Decrypts the fields of option prEncryptedFields as they are fetched.
+  // Decrypts the fields of option prEncryptedFields as they are fetched. Set it before Open.
   std::shared_ptr<TQXEncryptor> Encryptor;
+  // The value as the database has it: encrypted, where its field is.
+  TVariant GetStoredValue(const TQXFieldDesc& field, TRecord record) const;
 
  protected:
   // What the provider supplies: the description of the columns (TData::CreateFieldDescs) and rows.
@@ -104,6 +106,7 @@ class TQXRecordSet : public TMemData {
   void InternalInitFieldDescs() override;
   void InitFields() override;
   bool NeedConvertEOL() const override { return convertEOL_; }
+  bool KeepsOneBlock() const override { return uniDirectional_; }
   void CheckIndexFieldNames() const override;
   void InitSortColumn(TSortColumn& column) const override;
 

@@ -36,6 +36,7 @@ int WideBufCompareText(std::u16string_view a, std::u16string_view b);
 std::string UpperText(std::string_view text);
 std::u16string UpperText(std::u16string_view text);
 std::string LowerText(std::string_view text);
+bool SameText(std::string_view a, std::string_view b);  // but for their case
 
 // False, or EConvertError, unless both the date and the time exist.
 bool TryEncodeDateTimeMs(const TDateParts& date, const TTimeParts& time, TDateTime& value);

@@ -1,5 +1,6 @@
 #include "memdata/Condition.h"
 
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 #include "memdata/ExpressionParser.h"
@@ -50,7 +51,7 @@ const TFieldDesc* TFieldConstraint::FindField(std::string_view name) {
     return field;
   }
   if (valueName_.empty()) valueName_ = name;
-  return SameTextAscii(name, valueName_) ? &field_ : nullptr;
+  return SameText(name, valueName_) ? &field_ : nullptr;
 }
 
 }  // namespace vornask

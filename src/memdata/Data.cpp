@@ -4,8 +4,8 @@
 #include <string>
 #include <unordered_map>
 
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
-#include "foundation/Text.h"
 
 namespace vornask {
 
@@ -97,7 +97,7 @@ void TData::MakeFieldNamesUnique() {
   std::unordered_map<std::string, int> numbers;  // the next one for each name
   for (const auto& field : GetFields()) {
     if (field->ParentField) continue;
-    int& number = numbers[UpperAscii(field->Name)];
+    int& number = numbers[UpperText(field->Name)];
     if (number > 0 || field->Name.empty()) {
       std::string candidate;
       do {

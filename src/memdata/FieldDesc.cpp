@@ -1,8 +1,8 @@
 #include "memdata/FieldDesc.h"
 
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
-#include "foundation/Text.h"
 #include "memdata/Messages.h"
 
 namespace vornask {
@@ -15,10 +15,9 @@ TFieldDesc& TFieldDescs::Add(std::unique_ptr<TFieldDesc> field) {
 
 TFieldDesc* TFieldDescs::FindField(std::string_view name) const {
   for (const auto& field : fields_)
-    if (!field->ParentField && SameTextAscii(field->Name, name)) return field.get();
+    if (!field->ParentField && SameText(field->Name, name)) return field.get();
   for (const auto& field : fields_)
-    if ((field->ParentField && SameTextAscii(field->Name, name)) ||
-        SameTextAscii(field->ActualName, name))
+    if ((field->ParentField && SameText(field->Name, name)) || SameText(field->ActualName, name))
       return field.get();
   return nullptr;
 }

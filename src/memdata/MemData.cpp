@@ -241,15 +241,18 @@ void TMemData::UpdateRecord(TRecordBuffer buffer) {
 }
 
 void TMemData::DeleteRecord() {
-  Assert(HasCurrentRecord(), "There is no current record");
-  if (!position_.Item->Next) Fetch();
+  CurrentRecord();  // which may move on
   TItemHeader* item = position_.Item;
+  const bool isLast = !item->Next;
+  const bool keepsOneBlock = Owner().KeepsOneBlock();
+  if (isLast && !keepsOneBlock) Fetch();
   if (KeepsChanges()) {
     if (Store().Changes.Delete(item, *this) && !item->IsVisible) Store().Items.LeaveItem(item);
-    return;
+  } else {
+    if (!GetCachedUpdates() && DeleteRecordHook) DeleteRecordHook(Store().RecordOf(item));
+    RemoveItem(item);
   }
-  if (!GetCachedUpdates() && DeleteRecordHook) DeleteRecordHook(Store().RecordOf(item));
-  RemoveItem(item);
+  if (isLast && keepsOneBlock) GetNextRecord();
 }
 
 void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer) {
@@ -368,6 +371,10 @@ void TMemData::AssignSourceData(TMemData& source) {
   source_ = &source;
   source.dependents_.push_back(this);
   active_ = true;
+}
+
+void TMemData::Reopen() {
+  if (!source_) TData::Reopen();
 }
 
 void TMemData::ReleaseSourceData() {

@@ -106,8 +106,9 @@ class TMemData : public TData, private TCacheOwner {
       BeforeCancelUpdatesHook;
 
   // Makes this a clone of an open data set, until it is closed; the source closes it at the latest,
-  // or calls its hook instead.
+  // or calls its hook instead. Only the source can be reopened.
   void AssignSourceData(TMemData& source);
+  void Reopen() override;
   bool HasSourceData() const { return source_ != nullptr; }
   std::function<void()> SourceClosedHook;
   void HandOverData(TMemData& target);  // which isn't a clone then: this data set is empty
@@ -122,6 +123,9 @@ class TMemData : public TData, private TCacheOwner {
   // For one that keeps only the last block, before it makes a new one: drops the records, but their
   // numbers go on.
   void DropFetchedRecords();
+
+  // Whether a fetch drops the records that were there.
+  virtual bool KeepsOneBlock() const { return false; }
 
   void AfterOpen() override;
   void BeforeClose() override;

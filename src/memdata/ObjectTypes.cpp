@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -14,7 +15,7 @@ constexpr std::string_view kElement = "ELEMENT";  // the attribute that describe
 
 const TAttribute* AttributeOf(const TObjectType& type, std::string_view name) {
   for (const auto& attribute : type.Attributes)
-    if (SameTextAscii(attribute->Name, name)) return attribute.get();
+    if (SameText(attribute->Name, name)) return attribute.get();
   return nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 #include "typemap/ConverterManager.h"
@@ -50,7 +51,7 @@ void TQXMapRules::Move(int from, int to) {
 TQXMapRules::RulePtr TQXMapRules::FindFieldRule(std::string_view fieldName, std::uint16_t dbType,
                                                 std::int32_t length, std::int32_t scale) const {
   for (const RulePtr& rule : rules_)
-    if (!rule->FieldName.empty() && SameTextAscii(rule->FieldName, fieldName) &&
+    if (!rule->FieldName.empty() && SameText(rule->FieldName, fieldName) &&
         (rule->DBType == 0 || rule->Matches(dbType, length, scale)))
       return rule;
   return nullptr;

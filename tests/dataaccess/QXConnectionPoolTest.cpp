@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <functional>
 #include <future>
 #include <thread>
 
@@ -17,6 +18,7 @@ struct TServer {
   std::atomic<int> Open = 0;
   std::atomic<int> Checks = 0;
   std::atomic<bool> Answers = true;
+  std::function<void()> OnCheck;
 };
 
 class TServerConnection : public TFakeConnection {
@@ -34,6 +36,7 @@ class TServerConnection : public TFakeConnection {
   }
   bool CheckIsValid() override {
     ++server_.Checks;
+    if (server_.OnCheck) server_.OnCheck();
     return isValid_ = server_.Answers;
   }
 
@@ -168,6 +171,21 @@ TEST_F(ConnectionPool, LetsCallersWaitWhenAllItsConnectionsAreLent) {
   } catch (const Exception& error) {
     EXPECT_EQ(error.Message(), "Maximum connections reached in pool");
   }
+}
+
+TEST_F(ConnectionPool, AConnectionThatIsCheckedCounts) {
+  Parameters.MaxPoolSize = 1;
+  const auto pool = MakePool(TPoolKind::pkLocal);
+  Fill(*pool, 1);
+  pool->Validate();
+  std::future<std::unique_ptr<TQXConnection>> waiting;
+  Server.OnCheck = [&] {
+    waiting = std::async(std::launch::async, [&] { return Get(*pool); });
+    EXPECT_EQ(waiting.wait_for(20ms), std::future_status::timeout);
+  };
+  pool->Validate();
+  const auto connection = waiting.get();
+  EXPECT_EQ(Server.Open, 1);
 }
 
 TEST_F(ConnectionPool, ShrinksAnIdleConnectionsSurplusByAnEighthInEachPass) {

@@ -159,6 +159,21 @@ TEST_F(QXRecordSetTest, OneDirectionKeepsOneBlock) {
   EXPECT_TRUE(records_.GetBOF());
 }
 
+TEST_F(QXRecordSetTest, OneDirectionDeletesOnTheWay) {
+  SetRows(5);
+  records_.SetProp(prUniDirectional, true);
+  records_.SetProp(prFetchRows, 2);
+  records_.Open();
+  std::vector<TVariant> deleted;
+  records_.DeleteRecordHook = [&](TRecord record) {
+    deleted.push_back(records_.GetField(records_.Field(0), record));
+  };
+  records_.GetNextRecord();
+  while (records_.HasCurrentRecord()) records_.DeleteRecord();
+  EXPECT_EQ(deleted, Numbers(1, 5));
+  EXPECT_TRUE(records_.GetEOF());
+}
+
 TEST_F(QXRecordSetTest, AFailureKeepsTheRowsFetchedBefore) {
   SetRows(5);
   records_.SetProp(prFetchRows, 2);
@@ -276,6 +291,35 @@ TEST_F(QXRecordSetTest, ALongTextWithoutALengthStaysWhole) {
   EXPECT_EQ(records_.Value(1).ToText(), text);
 }
 
+TEST_F(QXRecordSetTest, OnlyTheLengthOfARuleCutsAFetchedValue) {
+  const std::string text = "longer than it was described";
+  records_.Columns = {
+      {"raw", kText, dkString, 4}, {"wide", kText, dkString, 4}, {"cut", kText, dkString, 4}};
+  records_.Rows = {{text, text, text}};
+  records_.GetMapRules().AddRule(
+      {.FieldName = "wide", .DataType = dkWideString, .AllowTruncation = true});
+  records_.GetMapRules().AddRule(
+      {.FieldName = "cut", .DataType = dkString, .FieldLength = 6, .AllowTruncation = true});
+  records_.Open();
+  records_.GetNextRecord();
+  EXPECT_EQ(records_.Value(0).ToText(), text);
+  EXPECT_EQ(records_.Value(1).ToText(), text);
+  EXPECT_EQ(records_.Value(2).ToText(), "longer");
+}
+
+TEST_F(QXRecordSetTest, FieldNamesHaveNoCaseInAnyLanguage) {
+  records_.Columns = {
+      {"Größe", kInteger, dkInt32}, {"GRÖßE", kInteger, dkInt32}, {"жук", kInteger, dkInt32}};
+  records_.Rows = {{1, 2, 3}};
+  records_.GetMapRules().AddRule({.FieldName = "ЖУК", .DataType = dkString});
+  records_.Open();
+  records_.GetNextRecord();
+  EXPECT_EQ(records_.FindField("gröSSe"), nullptr);
+  EXPECT_EQ(records_.FindField("GRÖßE"), &records_.Field(0));
+  EXPECT_EQ(records_.Field(1).Name, "GRÖßE_1");
+  EXPECT_EQ(records_.Value(2), TVariant("3"));
+}
+
 TEST_F(QXRecordSetTest, SaysWhichValueCouldNotBeConverted) {
   SetRows(1);
   const TQXMapRule rule{.FieldName = "name", .DataType = dkInt32};
@@ -335,8 +379,9 @@ TEST_F(QXRecordSetTest, MarksChangedFieldsIfAsked) {
   EXPECT_TRUE(records_.GetFieldChanged(records_.Field(1), record));
 }
 
-TEST_F(QXRecordSetTest, DecryptsEncryptedFieldsWhileItFetches) {
+TEST_F(QXRecordSetTest, KeepsPlainValuesOfEncryptedFieldsInMemoryAlone) {
   struct TReverser : TQXEncryptor {
+    void Encrypt(TBytes& value) override { std::ranges::reverse(value); }
     bool Decrypt(TBytes& value) override {
       std::ranges::reverse(value);
       return true;
@@ -348,6 +393,9 @@ TEST_F(QXRecordSetTest, DecryptsEncryptedFieldsWhileItFetches) {
   records_.Open();
   records_.GetNextRecord();
   EXPECT_EQ(records_.Value(1), TVariant("hello"));
+  EXPECT_EQ(records_.GetStoredValue(records_.Field(0), records_.CurrentRecord()), TVariant(1));
+  EXPECT_EQ(records_.GetStoredValue(records_.Field(1), records_.CurrentRecord()),
+            TVariant("olleh"));
   records_.Close();
   records_.SetProp(prEncryptedFields, "id");
   EXPECT_THROW(records_.Open(), Exception);

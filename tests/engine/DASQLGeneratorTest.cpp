@@ -227,6 +227,50 @@ TEST_F(DASQLGenerator, RepeatsNoStatementThatChangesData) {
             "No SQL statement provided");
 }
 
+TEST_F(DASQLGenerator, EncryptedFieldsReachTheDatabaseEncrypted) {
+  struct TRotator : TQXEncryptor {
+    static void Rotate(TBytes& value, int by) {
+      for (auto& byte : value)  // zeros are halves of UTF-16 characters
+        if (byte != 0) byte = static_cast<std::uint8_t>(byte + by);
+    }
+    void Encrypt(TBytes& value) override { Rotate(value, 1); }
+    bool Decrypt(TBytes& value) override {
+      Rotate(value, -1);
+      return true;
+    }
+  };
+  connection->ExecuteSQL("CREATE TABLE t (id INT PRIMARY KEY, name TEXT String(9), memo TEXT)");
+  connection->ExecuteSQL("INSERT INTO t VALUES (1, 'IBM', 'IBM')");
+  const auto records = connection->CreateRecordSet();
+  records->SetConnection(connection.get());
+  records->SetSQL("SELECT * FROM t");
+  records->Encryptor = std::make_shared<TRotator>();
+  records->SetProp(prEncryptedFields, "name;memo");
+  records->Open();
+  const auto change = [&](TRecord record) {
+    EXPECT_EQ(record.GetValue(records->FieldByName("name")).ToText(), "HAL");
+    SetText(*records, record, "name", "GNU");
+    SetText(*records, record, "memo", "GNU");
+  };
+  EXPECT_EQ(Update(*records, change), 1);
+  EXPECT_EQ(Query("SELECT * FROM t"), (std::vector<TRow>{{"1", "HOV", "HOV"}}));
+}
+
+TEST_F(DASQLGenerator, AnEmptyResultHasNoRowsWhateverItsStatement) {
+  for (const char* sql : {"SELECT 1 AS a", "SELECT count(*) AS a FROM sqlite_master",
+                          "SELECT 1 AS a UNION SELECT 2", "SELECT 1 AS a EXCEPT SELECT 2; -- end",
+                          "WITH c AS (SELECT 1 AS a) SELECT max(a) AS a FROM c",
+                          "SELECT 1 AS a WHERE 1 IN (SELECT 1)"}) {
+    const auto records = connection->CreateRecordSet();
+    records->SetConnection(connection.get());
+    records->SetSQL(TDASQLGenerator(*Open(sql)).GenerateEmptyQuerySQL().SQL);
+    records->Open();
+    EXPECT_EQ(records->GetRecordCount(), 0) << sql;
+    EXPECT_EQ(records->GetFields().Count(), 1) << sql;
+    EXPECT_NE(records->FindField("a"), nullptr) << sql;
+  }
+}
+
 TEST_F(DASQLGenerator, CountsTheRowsOfAnyText) {
   for (const char* sql : {"SELECT 1 UNION SELECT 2", "SELECT 1 UNION SELECT 2;",
                           "SELECT 1 UNION SELECT 2 -- two", "SELECT 1 UNION SELECT 2 /* ; */ ; --"})

@@ -83,6 +83,16 @@ TEST(Clones, FollowEveryChange) {
   EXPECT_TRUE(clone.GetBOF() && clone.GetEOF());
 }
 
+TEST(Clones, AreReopenedWithTheirSourceOnly) {
+  TSource source(3);
+  Walk(source);
+  TMemData clone;
+  clone.AssignSourceData(source);
+  clone.Reopen();
+  EXPECT_TRUE(clone.GetActive() && clone.HasSourceData());
+  EXPECT_EQ(Walk(clone), "1 2 3 ");
+}
+
 TEST(Clones, SurviveABlockThatIsDropped) {
   TSource source(5);
   source.KeepsOneBlock = true;

@@ -250,6 +250,20 @@ TEST(Filter, AFailureChangesNothing) {
   EXPECT_FALSE(people.GetActive());
 }
 
+TEST(Filter, WhatItHidesIsNotDeleted) {
+  TPeople people(5);
+  people.SetRecordNo(2);
+  people.SetFilterText("Id <> 2");
+  people.FilterUpdated();
+  people.DeleteRecord();
+  people.SetFilterText("");
+  people.FilterUpdated();
+  EXPECT_EQ(people.Shown(), (std::vector<int>{1, 2, 4, 5}));
+  people.SetFilterText("Id > 9");
+  people.FilterUpdated();
+  EXPECT_THROW(people.DeleteRecord(), EAssertionFailed);
+}
+
 TEST(Filter, AnyTextIsReadOrRefused) {
   const char* const words[] = {
       "(",    ")",  "[",    "]",    "Id",      "Name",  "Created", "'a'", "\"", "'",   "5",

@@ -129,6 +129,14 @@ std::string GetFromClause(std::string_view sql) { return GetStatementClause(sql,
 
 std::string GetWhereClause(std::string_view sql) { return GetStatementClause(sql, lxWHERE); }
 
+bool IsPlainSelect(std::string_view sql) {
+  if (GetStatementClause(sql, lxSELECT).find('(') != std::string::npos) return false;
+  TSQLParser parser(sql);
+  const int first = parser.SkipToAny({lxWITH, lxSELECT});
+  if (first == lxWITH) parser.SkipTo(lxSELECT, true);
+  return first != lxEnd && parser.SkipTo(lxSELECT, true) == lxEnd;
+}
+
 std::string SetSelectList(std::string_view sql, std::string_view list) {
   const std::vector<TClause> clauses = ReadClauses(sql);
   if (clauses.empty()) return std::string(sql);

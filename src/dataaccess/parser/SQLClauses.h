@@ -13,6 +13,10 @@ namespace vornask {
 std::string GetFromClause(std::string_view sql);
 std::string GetWhereClause(std::string_view sql);
 
+// Whether each row is one of the tables' rows: the text is a single SELECT that calls no function,
+// since that could be an aggregate.
+bool IsPlainSelect(std::string_view sql);
+
 std::string SetSelectList(std::string_view sql, std::string_view list);
 
 // Both do nothing for an empty condition.
