@@ -5,7 +5,6 @@
 #include "foundation/Base64.h"
 #include "foundation/VlErrors.h"
 #include "pki/asn1/ASN1Values.h"
-#include "pki/asn1/DerReader.h"
 #include "pubkey/Pem.h"
 
 namespace vornask {
@@ -40,6 +39,26 @@ TVlASN1AlgorithmIdentifier ReadAlgorithmIdentifier(TByteView der) {
     algorithm.Parameters.assign(parameters.begin(), parameters.end());
   }
   return algorithm;
+}
+
+TVlDistinguishedName ReadName(const TDerElement& field) {
+  TVlDistinguishedName name;
+  if (!name.Decode(field.Encoded)) throw EVlError(TVlErrorCode::seWrongDataFormat);
+  return name;
+}
+
+std::chrono::sys_seconds ReadTime(const TDerElement& field) {
+  const auto type = TypeOfTag(field.Tag);
+  if (!type) throw EVlError(TVlErrorCode::seWrongDataFormat);
+  return TVlASN1Reader::ReadDateTime(*type, field.Content).value();
+}
+
+TVlExtensions ReadExtensions(TByteView der) {
+  if (der.empty()) return {};
+  TVlASN1Compiler list;
+  if (!list.ParseData(TVlASN1Description::asn1_EXTENSIONS_DESC, der))
+    throw EVlError(TVlErrorCode::seWrongDataFormat);
+  return TVlExtensions::Parse(list.GetRoot());
 }
 
 TBytes ReadCertificateFile(TByteView file, std::initializer_list<std::string_view> labels,

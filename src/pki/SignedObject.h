@@ -1,12 +1,16 @@
 // What certificates and revocation lists have in common: the frame around their content, which
-// carries the issuer's signature, and the forms of their files.
+// carries the issuer's signature, some fields, and the forms of their files.
 #pragma once
 
+#include <chrono>
 #include <initializer_list>
 #include <string_view>
 
 #include "foundation/Bytes.h"
+#include "pki/asn1/DerReader.h"
 #include "pki/certificate/VlASN1AlgorithmIdentifier.h"
+#include "pki/certificate/VlDistinguishedName.h"
+#include "pki/certificate/VlExtensions.h"
 #include "pubkey/VlKey.h"
 
 namespace vornask {
@@ -24,7 +28,11 @@ struct TSignedObject {
   bool IsSignedBy(const TVlKey& key, TByteView algorithm) const;
 };
 
+// Fields of the content. seWrongDataFormat
 TVlASN1AlgorithmIdentifier ReadAlgorithmIdentifier(TByteView der);
+TVlDistinguishedName ReadName(const TDerElement& field);
+std::chrono::sys_seconds ReadTime(const TDerElement& field);
+TVlExtensions ReadExtensions(TByteView der);  // none for no bytes
 
 // The DER in a file: the file itself, or the PEM block with the first of these labels that it has,
 // wherever it stands. `used`, if given, gets the position behind it.

@@ -7,25 +7,12 @@
 #include "foundation/Lazy.h"
 #include "foundation/VlErrors.h"
 #include "pki/asn1/ASN1Values.h"
-#include "pki/asn1/DerReader.h"
 #include "pki/certificate/CertificateExtensions.h"
 
 namespace vornask {
 namespace {
 
 constexpr std::uint8_t kVersion = 0xA0, kExtensions = 0xA3;
-
-TVlDistinguishedName ReadName(const TDerElement& element) {
-  TVlDistinguishedName name;
-  if (!name.Decode(element.Encoded)) throw EVlError(TVlErrorCode::seWrongCertContext);
-  return name;
-}
-
-std::chrono::sys_seconds ReadTime(const TDerElement& element) {
-  const auto type = TypeOfTag(element.Tag);
-  if (!type) throw EVlError(TVlErrorCode::seWrongCertContext);
-  return TVlASN1Reader::ReadDateTime(*type, element.Content).value();
-}
 
 }  // namespace
 
@@ -112,13 +99,7 @@ TVlASN1AlgorithmIdentifier TVlCertificate::GetSignatureAlgorithm() const {
 }
 
 const TVlExtensions& TVlCertificate::GetExtensions() const {
-  return content_->Extensions.Get([this] {
-    if (content_->ExtensionList.empty()) return TVlExtensions();
-    TVlASN1Compiler list;
-    if (!list.ParseData(TVlASN1Description::asn1_EXTENSIONS_DESC, content_->ExtensionList))
-      throw EVlError(TVlErrorCode::seWrongExtensionData);
-    return TVlExtensions::Parse(list.GetRoot());
-  });
+  return content_->Extensions.Get([this] { return ReadExtensions(content_->ExtensionList); });
 }
 
 std::string TVlCertificate::GetSubjectKeyIdentifier() const {

@@ -4,6 +4,7 @@
 
 #include "foundation/VlErrors.h"
 #include "pki/NameConstraints.h"
+#include "pki/Revocation.h"
 #include "pki/certificate/CRLExtensions.h"
 #include "pki/certificate/CertificateExtensions.h"
 
@@ -133,6 +134,7 @@ TVlCertificateStatusSet TVlCertificateChain::VerifyChain(std::span<const TCertif
     CheckSignatureStrength(certificate, status);
     CheckCriticalExtensions(certificate, status);
   }
+  CheckRevocation(chain, check, status);
   return status;
 }
 

@@ -31,7 +31,8 @@ struct TChainCheck {  // all that a check depends on, so that a test can fix it
 
 struct TVlCertificateChain {
   // The leaf first, each followed by its issuer. Whoever builds the chain says whether its end is
-  // trusted. The host name isn't looked at.
+  // trusted. The host name isn't looked at, and revocation lists are asked for only when the chain
+  // is proven.
   static TVlCertificateStatusSet VerifyChain(std::span<const TCertificatePtr> chain,
                                              bool anchorIsTrusted, const TChainCheck& check);
 };

@@ -151,6 +151,7 @@ void TVlFileStorage::ChangePassword(const std::string& newPassword) {
     }
   };
   rewrite(GetKeys());
+  rewrite(GetUsers());
   files.Commit();
   protection_ = std::move(newProtection);
 }

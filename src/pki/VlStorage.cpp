@@ -3,7 +3,9 @@
 #include <array>
 #include <filesystem>
 
+#include "foundation/Stream.h"
 #include "foundation/VlErrors.h"
+#include "pki/VlUser.h"
 
 namespace vornask {
 
@@ -27,7 +29,9 @@ void TVlStorage::SetReadOnly(bool value) {
 void TVlStorage::Invalidate() {
   const std::lock_guard guard(lock_);
   keys_.entries_.reset();
+  users_.entries_.reset();
   certificates_.entries_.reset();
+  crls_.entries_.reset();
 }
 
 void TVlStorage::DeleteStorage() {
@@ -35,6 +39,22 @@ void TVlStorage::DeleteStorage() {
   CheckReadOnly();
   InternalDeleteStorage();
   Invalidate();
+}
+
+void TVlStorage::CheckUserPass(TVlSSHClientInfo& client, std::string_view password, bool& accept) {
+  if (accept) {
+    const auto user = users_.FindItem(client.UserName);
+    accept = user && user->CheckUserPass(client, password);
+  }
+  if (OnCheckUserPass) OnCheckUserPass(client, password, accept);
+}
+
+void TVlStorage::CheckUserKey(TVlSSHClientInfo& client, const TVlKey& key, bool& accept) {
+  if (accept) {
+    const auto user = users_.FindItem(client.UserName);
+    accept = user && user->CheckUserKey(client, key);
+  }
+  if (OnCheckUserKey) OnCheckUserKey(client, key, accept);
 }
 
 std::vector<TCertificatePtr> TVlStorage::FindCertificatesBySubject(

@@ -15,7 +15,11 @@
 namespace vornask {
 
 using TVlKeyList = TVlStorageList<TVlKey>;
+using TVlUserList = TVlStorageList<TVlUser>;
 using TVlCertificateList = TVlStorageList<TVlCertificate>;
+using TVlCRLList = TVlStorageList<TVlCRL>;
+
+struct TVlSSHClientInfo;
 
 // All threads may use a storage, but set its options before. The lists live as long as it does.
 class TVlStorage {
@@ -26,13 +30,23 @@ class TVlStorage {
   TVlStorage& operator=(const TVlStorage&) = delete;
 
   TVlKeyList& GetKeys() { return keys_; }
+  TVlUserList& GetUsers() { return users_; }
   TVlCertificateList& GetCertificates() { return certificates_; }
+  TVlCRLList& GetCRLs() { return crls_; }
 
   bool GetReadOnly() const { return readOnly_; }
   void SetReadOnly(bool value);  // forgets all items as Invalidate does
   // Forgets what was read: files are read anew, what is in memory only is lost.
   void Invalidate();
   void DeleteStorage();  // with all its items
+
+  // Whether the user of that name is let in; the application has the last word. `accept`: as far as
+  // others decide.
+  std::function<void(TVlSSHClientInfo& client, std::string_view password, bool& accept)>
+      OnCheckUserPass;
+  std::function<void(TVlSSHClientInfo& client, const TVlKey& key, bool& accept)> OnCheckUserKey;
+  void CheckUserPass(TVlSSHClientInfo& client, std::string_view password, bool& accept);
+  void CheckUserKey(TVlSSHClientInfo& client, const TVlKey& key, bool& accept);
 
   // All of that name. Certificates that can't be read are passed over.
   std::vector<TCertificatePtr> FindCertificatesBySubject(const TVlDistinguishedName& name);
@@ -63,7 +77,9 @@ class TVlStorage {
  private:
   bool readOnly_ = false;
   TVlKeyList keys_{*this};
+  TVlUserList users_{*this};
   TVlCertificateList certificates_{*this};
+  TVlCRLList crls_{*this};
 };
 
 class TVlMemoryStorage final : public TVlStorage {

@@ -65,6 +65,12 @@ std::vector<std::string> TVlStorageList<Item>::GetNames() const {
 }
 
 template <class Item>
+bool TVlStorageList<Item>::Contains(std::string_view name) const {
+  const std::lock_guard guard(storage_.lock_);
+  return FindEntry(name) != GetEntries().end();
+}
+
+template <class Item>
 typename TVlStorageList<Item>::TItemPtr TVlStorageList<Item>::GetItem(std::size_t index) const {
   const std::lock_guard guard(storage_.lock_);
   return ReadEntry(CheckedRange(std::span(GetEntries()), index, 1).front());
@@ -111,7 +117,12 @@ void TVlStorageList<Item>::Rename(std::string_view name, std::string_view newNam
   if (entry == GetEntries().end()) RaiseItemNotFound(kItemKind<Item>, name);
   if (entry->Name == newName) return;
   if (!SameTextAscii(name, newName)) CheckNewName(newName);
-  storage_.InternalRename(kItemKind<Item>, entry->Name, newName, entry->Object != nullptr);
+  if constexpr (kItemKind<Item> == TItemKind::ikUser) {  // its file holds the name
+    Save(newName, *ReadEntry(*entry));
+    storage_.InternalDelete(kItemKind<Item>, entry->Name);
+  } else {
+    storage_.InternalRename(kItemKind<Item>, entry->Name, newName, entry->Object != nullptr);
+  }
   entry->Name = newName;
 }
 
@@ -133,5 +144,7 @@ void TVlStorageList<Item>::Clear() {
 
 template class TVlStorageList<TVlKey>;
 template class TVlStorageList<TVlCertificate>;
+template class TVlStorageList<TVlCRL>;
+template class TVlStorageList<TVlUser>;
 
 }  // namespace vornask

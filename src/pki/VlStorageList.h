@@ -29,6 +29,7 @@ class TVlStorageList {
 
   std::size_t GetCount() const;               // reads no item
   std::vector<std::string> GetNames() const;  // the way through a list that others change meanwhile
+  bool Contains(std::string_view name) const;
   // EVlError or EStreamError for an item that can't be read, here and below.
   TItemPtr GetItem(std::size_t index) const;
   TItemPtr FindItem(std::string_view name) const;    // null when missing

@@ -4,6 +4,7 @@
 
 #include "foundation/VlErrors.h"
 #include "pki/HostName.h"
+#include "pki/Revocation.h"
 #include "pki/SystemRootStore.h"
 #include "pki/certificate/CertificateExtensions.h"
 
@@ -110,7 +111,10 @@ TVlTLSCertificateChain TVlTLSCertificateChain::CheckChain(std::span<const TCerti
                                                           const TTrustAnchors& trust,
                                                           const TChainCheck& check) {
   if (received.empty()) throw EVlError(TVlErrorCode::seCertificateNotExists);
-  TVlTLSCertificateChain result = TChainSearch(received, trust, check).Run();
+  TChainCheck withoutLists = check;  // they are for the chain that is found
+  withoutLists.ObtainCRL = nullptr;
+  TVlTLSCertificateChain result = TChainSearch(received, trust, withoutLists).Run();
+  CheckRevocation(result.Chain, check, result.Status);
   if (result.Chain.size() == 1 && received.front()->GetIsSelfSigned()) {
     if (trust.TrustSelfSignedCertificate)
       result.Status = {};

@@ -4,8 +4,10 @@
 #include <openssl/evp.h>
 #include <openssl/x509v3.h>
 
+#include <atomic>
 #include <chrono>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -47,7 +49,7 @@ struct TMakeOptions {
 };
 
 inline TMade MakeCertificate(const std::string& name, const TMakeOptions& options = {}) {
-  static long serial = 1000;
+  static std::atomic<long> serial = 1000;
   TMade made{{X509_new(), X509_free}, options.Key ? options.Key : MakeECKey()};
   X509* object = made.Object.get();
   X509_set_version(object, options.Extensions.empty() ? 0 : 2);
@@ -87,6 +89,50 @@ inline TMade MakeIssuer(const std::string& name, const TMade* issuer = nullptr,
   TMakeOptions options{.Issuer = issuer, .Extensions = std::move(extensions)};
   options.Extensions.emplace_back("basicConstraints", "critical,CA:true");
   return MakeCertificate(name, options);
+}
+
+struct TListOptions {
+  std::vector<const TMade*> Revoked = {};
+  int Reason = -1;  // as CRLReason numbers them; -1: not given
+  std::vector<std::pair<const char*, std::string>> Extensions = {};
+  std::optional<std::chrono::sys_seconds> NextUpdate = kNow + 24h;
+};
+
+inline TBytes MakeList(const TMade& issuer, const TListOptions& options = {}) {
+  const std::unique_ptr<X509_CRL, TFree<X509_CRL_free>> list(X509_CRL_new());
+  X509_CRL_set_version(list.get(), X509_CRL_VERSION_2);
+  X509_CRL_set_issuer_name(list.get(), X509_get_subject_name(issuer.Object.get()));
+  const std::unique_ptr<ASN1_TIME, TFree<ASN1_TIME_free>> time(
+      ASN1_TIME_set(nullptr, (kNow - 24h).time_since_epoch().count()));
+  X509_CRL_set1_lastUpdate(list.get(), time.get());
+  if (options.NextUpdate) {
+    ASN1_TIME_set(time.get(), options.NextUpdate->time_since_epoch().count());
+    X509_CRL_set1_nextUpdate(list.get(), time.get());
+  }
+  for (const TMade* certificate : options.Revoked) {
+    X509_REVOKED* entry = X509_REVOKED_new();
+    X509_REVOKED_set_serialNumber(entry, X509_get_serialNumber(certificate->Object.get()));
+    X509_REVOKED_set_revocationDate(entry, time.get());
+    if (options.Reason >= 0) {
+      const std::unique_ptr<ASN1_ENUMERATED, TFree<ASN1_ENUMERATED_free>> reason(
+          ASN1_ENUMERATED_new());
+      ASN1_ENUMERATED_set(reason.get(), options.Reason);
+      X509_REVOKED_add1_ext_i2d(entry, NID_crl_reason, reason.get(), 0, 0);
+    }
+    X509_CRL_add0_revoked(list.get(), entry);
+  }
+  X509V3_CTX context;
+  X509V3_set_ctx(&context, issuer.Object.get(), nullptr, nullptr, list.get(), 0);
+  for (const auto& [extension, value] : options.Extensions) {
+    const std::unique_ptr<X509_EXTENSION, TFree<X509_EXTENSION_free>> made(
+        X509V3_EXT_nconf(nullptr, &context, extension, value.c_str()));
+    Require(made && X509_CRL_add_ext(list.get(), made.get(), -1));
+  }
+  Require(X509_CRL_sign(list.get(), issuer.Key.get(), EVP_sha256()) > 0);
+  TBytes der(static_cast<std::size_t>(i2d_X509_CRL(list.get(), nullptr)));
+  unsigned char* end = der.data();
+  i2d_X509_CRL(list.get(), &end);
+  return der;
 }
 
 }  // namespace vornask

@@ -1,0 +1,157 @@
+#include "pki/VlCRL.h"
+
+#include <algorithm>
+
+#include "foundation/Hex.h"
+#include "foundation/Lazy.h"
+#include "foundation/Text.h"
+#include "foundation/VlErrors.h"
+#include "pki/RevokedEntries.h"
+#include "pki/certificate/CertificateExtensions.h"
+
+namespace vornask {
+namespace {
+
+constexpr std::uint8_t kInteger = 0x02, kSequence = 0x30, kExtensions = 0xA0;
+
+bool HaveCommonName(const TVlGeneralNames& a, const TVlGeneralNames& b) {
+  return std::any_of(a.begin(), a.end(), [&](const TVlGeneralName& x) {
+    return std::any_of(b.begin(), b.end(),
+                       [&](const TVlGeneralName& y) { return SameTextAscii(x.Value, y.Value); });
+  });
+}
+
+// Both without an extension of that class, or both with one that says the same.
+template <class Extension, class IsSame>
+bool HaveSame(const TVlExtensions& a, const TVlExtensions& b, const IsSame& isSame) {
+  const auto *first = a.Find<Extension>(), *second = b.Find<Extension>();
+  return first && second ? isSame(*first, *second) : first == second;
+}
+
+}  // namespace
+
+struct TVlCRL::TContent {
+  explicit TContent(TBytes file);
+
+  const TBytes Der;
+  const TSignedObject Frame;
+  TByteView Algorithm, Revoked, ExtensionList;
+  TVlDistinguishedName Issuer;
+  std::chrono::sys_seconds ThisUpdate;
+  std::optional<std::chrono::sys_seconds> NextUpdate;
+  TLazy<TVlExtensions> Extensions;
+  TLazy<TRevokedEntries> Entries;
+};
+
+TVlCRL::TContent::TContent(TBytes file) : Der(std::move(file)), Frame(TSignedObject::Read(Der)) {
+  // TBSCertList ::= SEQUENCE {version INTEGER OPTIONAL, signature AlgorithmIdentifier, issuer Name,
+  TDerReader fields(TDerReader(Frame.Content).Read().Content);
+  fields.ReadIf(kInteger);
+  Algorithm = fields.Read().Encoded;
+  Issuer = ReadName(fields.Read());
+  //   thisUpdate Time, nextUpdate Time OPTIONAL,
+  ThisUpdate = ReadTime(fields.Read());
+  for (const std::uint8_t tag : {0x17, 0x18})
+    if (const auto time = fields.ReadIf(tag)) NextUpdate = ReadTime(*time);
+  //   revokedCertificates SEQUENCE OF ... OPTIONAL, crlExtensions [0] SEQUENCE OF ... OPTIONAL}
+  if (const auto list = fields.ReadIf(kSequence)) Revoked = list->Content;
+  if (const auto list = fields.ReadIf(kExtensions)) ExtensionList = list->Content;
+}
+
+TVlCRL::TVlCRL(TBytes file) : content_(std::make_unique<const TContent>(std::move(file))) {}
+TVlCRL::~TVlCRL() = default;
+
+TCRLPtr TVlCRL::Import(TByteView file) {
+  TBytes der = ReadCertificateFile(file, {"X509 CRL", "CRL"}, nullptr);
+  try {
+    return TCRLPtr(new TVlCRL(std::move(der)));
+  } catch (const EVlError&) {
+    throw EVlError(TVlErrorCode::seWrongCRLContext);
+  }
+}
+
+TBytes TVlCRL::Export(TVlCertificateEncoding encoding) const {
+  return WriteCertificateFile(GetRawData(), "X509 CRL", encoding);
+}
+
+TByteView TVlCRL::GetRawData() const { return content_->Frame.Encoded; }
+const TVlDistinguishedName& TVlCRL::GetIssuerName() const { return content_->Issuer; }
+std::chrono::sys_seconds TVlCRL::GetThisUpdate() const { return content_->ThisUpdate; }
+std::optional<std::chrono::sys_seconds> TVlCRL::GetNextUpdate() const {
+  return content_->NextUpdate;
+}
+
+const TVlExtensions& TVlCRL::GetExtensions() const {
+  return content_->Extensions.Get([this] { return ReadExtensions(content_->ExtensionList); });
+}
+
+std::optional<TVlCRLReason> TVlCRL::FindRevocation(const TVlCertificate& certificate) const {
+  const TRevokedEntries& entries =
+      content_->Entries.Get([this] { return TRevokedEntries(content_->Revoked); });
+  return entries.Find(HexToBytes(certificate.GetSerialNumber()), certificate.GetIssuerName(),
+                      GetIssuerName());
+}
+
+bool TVlCRL::CoversCertificate(const TVlCertificate& certificate,
+                               const TVlCRLDistributionPoint& point) const {
+  const auto* scope = GetExtensions().Find<TVlCRLIssuingDistributionPointExtension>();
+  if (!scope) return certificate.GetIssuerName() == GetIssuerName();
+
+  const bool hasOwnIssuer = scope->IndirectCRL && point.CRLIssuer.GetCount() > 0;
+  if (GetIssuerName() !=
+      (hasOwnIssuer ? point.CRLIssuer[0].DirectoryName : certificate.GetIssuerName()))
+    return false;
+  const auto* constraints = certificate.GetExtensions().Find<TVlCertBasicConstraintsExtension>();
+  const bool isCA = constraints && constraints->CA;
+  if ((scope->OnlyContainsUserCerts && isCA) || (scope->OnlyContainsCACerts && !isCA) ||
+      scope->OnlyContainsAttributeCerts)
+    return false;
+
+  if (scope->DistributionPoint.GetCount() == 0) return true;
+  const auto* points = certificate.GetExtensions().Find<TVlCertCRLDistributionPointsExtension>();
+  return points && std::ranges::any_of(points->Points, [&](const TVlCRLDistributionPoint& own) {
+           const bool isNamed = own.DistributionPoint.GetCount() > 0;
+           return HaveCommonName(scope->DistributionPoint,
+                                 isNamed ? own.DistributionPoint : own.CRLIssuer);
+         });
+}
+
+bool TVlCRL::MatchesDelta(const TVlCRL& delta) const {
+  const TVlExtensions &own = GetExtensions(), &others = delta.GetExtensions();
+  return GetIssuerName() == delta.GetIssuerName() &&
+         HaveSame<TVlCRLIssuingDistributionPointExtension>(
+             own, others,
+             [](const auto& a, const auto& b) {
+               return a.DistributionPoint == b.DistributionPoint &&
+                      a.OnlySomeReasons == b.OnlySomeReasons && a.IndirectCRL == b.IndirectCRL &&
+                      a.OnlyContainsUserCerts == b.OnlyContainsUserCerts &&
+                      a.OnlyContainsCACerts == b.OnlyContainsCACerts &&
+                      a.OnlyContainsAttributeCerts == b.OnlyContainsAttributeCerts;
+             }) &&
+         HaveSame<TVlCertAuthorityKeyIdExtension>(own, others, [](const auto& a, const auto& b) {
+           return a.KeyIdentifier == b.KeyIdentifier && a.SerialNumber == b.SerialNumber &&
+                  a.Issuer == b.Issuer;
+         });
+}
+
+bool TVlCRL::VerifySignedBy(const TVlCertificate& issuer) const {
+  try {
+    return content_->Frame.IsSignedBy(issuer.GetKey(), content_->Algorithm);
+  } catch (const EVlError&) {  // a key of an unknown kind
+    return false;
+  }
+}
+
+void TVlCRL::CheckIssuer(const TVlCertificate& issuer, TVlCertificateStatusSet& status) const {
+  using enum TVlCertificateStatus;
+  if (GetIssuerName() != issuer.GetSubjectName()) status.Add(csIssuerNotEqualSubject);
+  const auto* usage = issuer.GetExtensions().Find<TVlCertKeyUsageExtension>();
+  if (usage && !usage->KeyUsage.Contains(TVlKeyUsageFlag::kfCRLSign)) status.Add(csInvalidKeyUsage);
+  if (!VerifySignedBy(issuer)) status.Add(csInvalidSignature);
+}
+
+bool TVlCRL::IsEqual(const TVlCRL& other) const {
+  return std::ranges::equal(GetRawData(), other.GetRawData());
+}
+
+}  // namespace vornask

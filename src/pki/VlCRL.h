@@ -1,0 +1,51 @@
+// Certificate revocation lists: immutable once read, shared by all threads.
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "foundation/Bytes.h"
+#include "pki/CertificateStatus.h"
+#include "pki/VlCertificate.h"
+#include "pki/certificate/CRLExtensions.h"
+
+namespace vornask {
+
+class TVlCRL;
+using TCRLPtr = std::shared_ptr<const TVlCRL>;
+
+class TVlCRL {
+ public:
+  // PEM wherever it stands in the text, or DER. seWrongCRLContext
+  static TCRLPtr Import(TByteView file);
+  TBytes Export(TVlCertificateEncoding encoding) const;
+  ~TVlCRL();
+
+  TByteView GetRawData() const;  // in DER
+  const TVlDistinguishedName& GetIssuerName() const;
+  std::chrono::sys_seconds GetThisUpdate() const;
+  std::optional<std::chrono::sys_seconds> GetNextUpdate() const;
+  const TVlExtensions& GetExtensions() const;
+
+  // Why the certificate is revoked; nothing when it isn't listed. A delta list may say that it no
+  // longer is: crRemoveFromCRL.
+  std::optional<TVlCRLReason> FindRevocation(const TVlCertificate& certificate) const;
+  // Whether the list speaks of such certificates, as published at that point.
+  bool CoversCertificate(const TVlCertificate& certificate,
+                         const TVlCRLDistributionPoint& point) const;
+  bool MatchesDelta(const TVlCRL& delta) const;  // whether it amends this list
+  bool VerifySignedBy(const TVlCertificate& issuer) const;
+  void CheckIssuer(const TVlCertificate& issuer, TVlCertificateStatusSet& status) const;
+  bool IsEqual(const TVlCRL& other) const;
+
+ private:
+  struct TContent;
+
+  explicit TVlCRL(TBytes file);
+
+  std::unique_ptr<const TContent> content_;
+};
+
+}  // namespace vornask

@@ -1,0 +1,196 @@
+#include <gtest/gtest.h>
+#include <openssl/x509_vfy.h>
+
+#include <cstring>
+#include <map>
+
+#include "TestAuthority.h"
+#include "foundation/VlErrors.h"
+#include "pki/Revocation.h"
+#include "pki/VlCRL.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlCertificateStatus;
+using TStatus = TVlCertificateStatusSet;
+
+constexpr const char* kAddress = "http://issuer.example/list.crl";
+constexpr const char* kDeltaAddress = "http://issuer.example/delta.crl";
+constexpr const char* kPoints = "crlDistributionPoints";
+constexpr int kKeyCompromise = 1, kRemoveFromCRL = 8;
+
+struct TTestChain {
+  TMade Root = MakeIssuer("Root");
+  TMade Leaf;
+
+  explicit TTestChain(TMakeOptions options = {}) {
+    options.Issuer = &Root;
+    options.Extensions.emplace_back(kPoints, std::string("URI:") + kAddress);
+    Leaf = MakeCertificate("server", options);
+  }
+
+  // `answer` gets the address and whether a newer list is wanted.
+  TStatus Check(const std::function<TBytes(const std::string&, bool)>& answer) const {
+    const std::vector<TCertificatePtr> chain = {Leaf.Import(), Root.Import()};
+    TChainCheck check{.Now = kNow};
+    check.ObtainCRL = [&](const TVlCertificate&, const TVlCertificate*,
+                          const TVlGeneralNames& point, bool update) -> TCRLPtr {
+      const TBytes list = answer(point[0].Value, update);
+      return list.empty() ? nullptr : TVlCRL::Import(list);
+    };
+    return TVlCertificateChain::VerifyChain(chain, true, check);
+  }
+  TStatus Check(const TBytes& list) const {
+    return Check([&](const std::string&, bool) { return list; });
+  }
+};
+
+bool IsValidForLibcrypto(const TTestChain& chain, const TBytes& list) {
+  const std::unique_ptr<X509_STORE, TFree<X509_STORE_free>> store(X509_STORE_new());
+  X509_STORE_add_cert(store.get(), chain.Root.Object.get());
+  const unsigned char* position = list.data();
+  const std::unique_ptr<X509_CRL, TFree<X509_CRL_free>> crl(
+      d2i_X509_CRL(nullptr, &position, static_cast<long>(list.size())));
+  if (crl) X509_STORE_add_crl(store.get(), crl.get());
+  const std::unique_ptr<X509_STORE_CTX, TFree<X509_STORE_CTX_free>> context(X509_STORE_CTX_new());
+  X509_STORE_CTX_init(context.get(), store.get(), chain.Leaf.Object.get(), nullptr);
+  X509_VERIFY_PARAM* param = X509_STORE_CTX_get0_param(context.get());
+  X509_VERIFY_PARAM_set_time(param, kNow.time_since_epoch().count());
+  X509_VERIFY_PARAM_set_flags(param, X509_V_FLAG_CRL_CHECK);
+  return X509_verify_cert(context.get()) == 1;
+}
+
+TEST(Revocation, IsJudgedByTheListOfTheIssuer) {
+  const TTestChain chain;
+  const TMade other = MakeCertificate("other", {.Issuer = &chain.Root});
+  const TMade impostor = MakeIssuer("Root");
+  const auto scope = [&](const char* value) {
+    return MakeList(chain.Root, {.Extensions = {{"issuingDistributionPoint", value}}});
+  };
+  const struct {
+    const char* Name;
+    TBytes List;
+    TStatus Expected;
+  } cases[] = {
+      {"empty", MakeList(chain.Root), {}},
+      {"another one", MakeList(chain.Root, {.Revoked = {&other}}), {}},
+      {"revoked",
+       MakeList(chain.Root, {.Revoked = {&other, &chain.Leaf}}),
+       {csCertificateIsRevoked}},
+      {"with a reason",
+       MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .Reason = kKeyCompromise}),
+       {csCertificateIsRevoked}},
+      {"taken back",
+       MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .Reason = kRemoveFromCRL}),
+       {}},
+      {"missing", {}, {csCRLNotFound}},
+      {"expired", MakeList(chain.Root, {.NextUpdate = kNow - 1s}), {csCRLIsNotValid}},
+      {"without an end", MakeList(chain.Root, {.NextUpdate = std::nullopt}), {}},
+      {"forged", MakeList(impostor), {csInvalidSignature}},
+      {"of somebody else",
+       MakeList(MakeIssuer("Other")),
+       {csCRLIsNotValid, csIssuerNotEqualSubject, csInvalidSignature}},
+      {"for issuers", scope("critical,onlyCA:true"), {csCRLIsNotValid}},
+      {"for users", scope("critical,onlyuser:true"), {}},
+      {"for this point", scope("critical,fullname:URI:http://issuer.example/list.crl"), {}},
+      {"for another point", scope("critical,fullname:URI:http://other.example"), {csCRLIsNotValid}},
+  };
+  for (const auto& test : cases) {
+    EXPECT_EQ(chain.Check(test.List), test.Expected) << test.Name;
+    EXPECT_EQ(IsValidForLibcrypto(chain, test.List), test.Expected.IsEmpty()) << test.Name;
+  }
+}
+
+TEST(Revocation, AsksAgainForAListThatHasExpired) {
+  const TTestChain chain;
+  const TBytes old = MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .NextUpdate = kNow - 1s});
+  const TBytes fresh = MakeList(chain.Root);
+  EXPECT_EQ(chain.Check([&](const std::string&, bool update) { return update ? fresh : old; }),
+            TStatus());
+}
+
+TEST(Revocation, FollowsTheChangesSinceTheLastFullList) {
+  const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
+  const auto check = [&](bool isListed, int deltaReason) {
+    const std::map<std::string, TBytes> lists = {
+        {kAddress,
+         isListed ? MakeList(chain.Root, {.Revoked = {&chain.Leaf}}) : MakeList(chain.Root)},
+        {kDeltaAddress, MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .Reason = deltaReason})}};
+    return chain.Check([&](const std::string& address, bool) { return lists.at(address); });
+  };
+  EXPECT_EQ(check(false, kKeyCompromise), TStatus{csCertificateIsRevoked});
+  EXPECT_EQ(check(true, kRemoveFromCRL), TStatus());
+}
+
+// Else anybody who answers a connection could have us ask servers inside our network.
+TEST(Revocation, AsksNobodyAboutAChainThatIsNotTrusted) {
+  const TTestChain chain;
+  const TCertificatePtr leaf = chain.Leaf.Import();
+  TChainCheck check{.Now = kNow};
+  check.ObtainCRL = [](const auto&...) -> TCRLPtr {
+    ADD_FAILURE() << "asked for a list";
+    return nullptr;
+  };
+  EXPECT_EQ(TVlCertificateChain::VerifyChain({&leaf, 1}, false, check), TStatus{csUntrustedRoot});
+}
+
+// SEQUENCE {...} with a length of four bytes
+TBytes Wrap(std::uint8_t tag, const TBytes& content) {
+  const auto size = static_cast<std::uint32_t>(content.size());
+  TBytes element = {tag,
+                    0x84,
+                    static_cast<std::uint8_t>(size >> 24),
+                    static_cast<std::uint8_t>(size >> 16),
+                    static_cast<std::uint8_t>(size >> 8),
+                    static_cast<std::uint8_t>(size)};
+  element.insert(element.end(), content.begin(), content.end());
+  return element;
+}
+
+TEST(VlCRL, FindsOneSerialNumberAmongAMillionAtOnce) {
+  const TMade issuer = MakeIssuer("Root");
+  const TMade listed = MakeCertificate("listed", {.Issuer = &issuer});
+  const TMade other = MakeCertificate("other", {.Issuer = &issuer});
+  const TBytes one = MakeList(issuer, {.Revoked = {&listed}});
+
+  // The entry of the small list, once more behind a million others.
+  TDerReader frame(TDerReader(one).Read().Content);
+  const TDerElement content = frame.Read();
+  TBytes start, entries;
+  TDerReader fields(content.Content);
+  for (int i = 0; i < 5; ++i) {  // version to nextUpdate
+    const TByteView field = fields.Read().Encoded;
+    start.insert(start.end(), field.begin(), field.end());
+  }
+  const TByteView entry = fields.Read().Content;
+  constexpr std::size_t kCount = 1'000'000, kSize = 25;
+  entries.reserve(kCount * kSize + entry.size());
+  entries.resize(kCount * kSize);
+  for (std::size_t i = 0; i < kCount; ++i) {
+    char filler[kSize + 1];
+    std::snprintf(filler, sizeof(filler),
+                  "\x30\x17\x02\x06%06zu\x17\x0D"
+                  "260101000000Z",
+                  i);
+    std::memcpy(&entries[i * kSize], filler, kSize);
+  }
+  entries.insert(entries.end(), entry.begin(), entry.end());
+  const TBytes list = Wrap(0x30, entries);
+  start.insert(start.end(), list.begin(), list.end());
+  TBytes whole = Wrap(0x30, start);
+  while (!frame.AtEnd()) {
+    const TByteView field = frame.Read().Encoded;
+    whole.insert(whole.end(), field.begin(), field.end());
+  }
+  const TCRLPtr crl = TVlCRL::Import(Wrap(0x30, whole));
+  const TCertificatePtr revoked = listed.Import(), valid = other.Import();
+  EXPECT_EQ(crl->FindRevocation(*revoked), TVlCRLReason::crUnspecified);
+
+  const auto began = std::chrono::steady_clock::now();
+  for (int i = 0; i < 1000; ++i) EXPECT_FALSE(crl->FindRevocation(*valid));
+  EXPECT_LT(std::chrono::steady_clock::now() - began, 1s) << "a thousand questions";
+}
+
+}  // namespace
+}  // namespace vornask

@@ -1,0 +1,216 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+#include "TemporaryStorage.h"
+#include "TestAuthority.h"
+#include "foundation/VlErrors.h"
+#include "pki/SystemRootStore.h"
+#include "pki/VlStorage.h"
+#include "pki/VlUser.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlErrorCode;
+namespace fs = std::filesystem;
+
+template <class Action>
+std::optional<TVlErrorCode> ErrorOf(const Action& action) {
+  try {
+    action();
+  } catch (const EVlError& error) {
+    return error.ErrorCode;
+  }
+  return std::nullopt;
+}
+
+std::shared_ptr<const TVlKey> NewKey() {
+  return std::make_shared<const TVlKey>(TVlKey::GenerateEC(TVlECName::secp256r1));
+}
+
+std::string ReadText(const fs::path& file) {
+  std::ifstream stream(file);
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+TEST(VlStorage, KeepsEachItemInAFile) {
+  TTemporaryStorage directory;
+  const auto key = NewKey();
+  const TMade made = MakeCertificate("server");
+  TVlFileStorage& storage = directory.Open("secret");
+  storage.GetKeys().Add("own", key);
+  storage.GetCertificates().Add("server", made.Import());
+  storage.GetCertificates().Rename("server", "renamed");
+
+  TVlFileStorage& again = directory.Open("secret");
+  EXPECT_TRUE(again.GetKeys().ItemByName("OWN")->IsEqual(*key));
+  EXPECT_TRUE(again.GetCertificates().ItemByName("renamed")->IsEqual(*made.Import()));
+  EXPECT_EQ(again.GetCertificates().GetNames(), std::vector<std::string>{"renamed"});
+  EXPECT_EQ(fs::status(directory.GetPath() / "own.key").permissions(),
+            fs::perms::owner_read | fs::perms::owner_write);
+  again.GetKeys().Remove("own");
+  EXPECT_FALSE(fs::exists(directory.GetPath() / "own.key"));
+
+  EXPECT_EQ(ErrorOf([&] { again.GetCertificates().Add("Renamed", made.Import()); }),
+            seDuplicateObjName);
+  EXPECT_EQ(ErrorOf([&] { again.GetCertificates().ItemByName("server"); }), seObjectNotFound);
+}
+
+// Files of others bring names along.
+TEST(VlStorage, WritesNowhereElse) {
+  TTemporaryStorage directory;
+  for (const std::string& name : {std::string("../outside"), std::string("/tmp/outside"),
+                                  std::string("a\0b", 3), std::string()})
+    EXPECT_TRUE(ErrorOf([&] { directory.Open().GetKeys().Add(name, NewKey()); })) << name;
+}
+
+TEST(VlStorage, ReadsAnItemOnlyWhenAskedForIt) {
+  TTemporaryStorage directory;
+  directory.Open().GetCertificates().Add("good", MakeCertificate("server").Import());
+  std::ofstream(directory.GetPath() / "broken.crt") << "no certificate";
+  std::ofstream(directory.GetPath() / "empty.crt");
+  TVlFileStorage& storage = directory.Open();
+  EXPECT_EQ(storage.GetCertificates().GetCount(), 3u);
+  EXPECT_NE(storage.GetCertificates().FindItem("good"), nullptr);
+  EXPECT_EQ(ErrorOf([&] { storage.GetCertificates().FindItem("broken"); }), seWrongCertContext);
+  EXPECT_EQ(ErrorOf([&] { storage.GetCertificates().FindItem("empty"); }), seObjectNotFound);
+  const auto good = storage.GetCertificates().FindItem("good");
+  EXPECT_EQ(storage.FindCertificatesBySubject(good->GetSubjectName()).size(), 1u);
+}
+
+TEST(VlStorage, ChangesNothingWhenReadOnlyButGivesACertificateItsKey) {
+  TVlMemoryStorage storage;
+  storage.SetReadOnly(true);
+  EXPECT_EQ(ErrorOf([&] { storage.GetKeys().Add("key", NewKey()); }), seChangingReadOnlyStorage);
+
+  TTemporaryStorage directory;
+  const TMade made = MakeCertificate("server");
+  directory.Open().GetCertificates().Add("server", made.Import());
+  TVlFileStorage& files = directory.Open();
+  files.SetReadOnly(true);
+  const TCertificatePtr certificate = files.GetCertificates().ItemByName("server");
+  const TVlKey key(EVP_PKEY_dup(made.Key.get()));
+  files.GetCertificates().SetItem("server", certificate->WithPrivateKey(key));
+  EXPECT_TRUE(files.GetCertificates().ItemByName("server")->GetKey().GetIsPrivate());
+}
+
+TEST(VlStorage, ChangesThePasswordOfAllItemsOrOfNone) {
+  TTemporaryStorage directory;
+  const auto key = NewKey();
+  directory.Open("old").GetKeys().Add("first", key);
+  directory.Open("other").GetKeys().Add("second", NewKey());
+  EXPECT_THROW(directory.Open("old").ChangePassword("new"), EVlError);
+  EXPECT_TRUE(directory.Open("old").GetKeys().ItemByName("first")->IsEqual(*key));
+
+  directory.Open("old").GetKeys().Remove("second");
+  directory.Open("old").GetUsers().Add("anna", std::make_shared<const TVlUser>());
+  directory.Open("old").ChangePassword("new");
+  EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("first")->IsEqual(*key));
+  EXPECT_NE(directory.Open("new").GetUsers().ItemByName("anna"), nullptr);
+  EXPECT_THROW(directory.Open("old").GetUsers().ItemByName("anna"), EVlError);
+}
+
+TEST(VlStorage, ImportsAllCertificatesOfAText) {
+  std::string text;
+  for (const char* name : {"one", "two"}) {
+    const TBytes pem = MakeCertificate(name).Import()->Export(TVlCertificateEncoding::cfPEM);
+    text.append("a comment\n").append(pem.begin(), pem.end());
+  }
+  TVlMemoryStorage storage;
+  storage.ImportCertificates(AsBytes(text), "ca");
+  EXPECT_EQ(storage.GetCertificates().ItemByName("ca0")->GetSubject(), "one");
+  EXPECT_EQ(storage.GetCertificates().ItemByName("ca1")->GetSubject(), "two");
+}
+
+TEST(VlStorage, LetsUsersInByPasswordOrKey) {
+  TTemporaryStorage directory;
+  const auto key = NewKey();
+  const auto add = [&](bool storePassword) {
+    TVlUser user;
+    user.Authentications = {TVlUserAuthentication::uaPassword, TVlUserAuthentication::uaPublicKey};
+    user.SetPassword("Geheim");
+    user.Key = *key;
+    user.HomePath = "/home/anna";
+    user.ExtData = "of the application";
+    TVlFileStorage& storage = directory.Open("secret");
+    storage.SetStoreUserPassword(storePassword);
+    storage.GetUsers().SetItem("anna", std::make_shared<const TVlUser>(user));
+  };
+  for (const bool storePassword : {true, false}) {
+    add(storePassword);
+    TVlFileStorage& storage = directory.Open("secret");
+    const auto accepts = [&](const char* name, const char* password) {
+      TVlSSHClientInfo client;
+      client.UserName = name;
+      bool accept = true;
+      storage.CheckUserPass(client, password, accept);
+      return accept && client.HomePath == "/home/anna" && client.ExtData == "of the application";
+    };
+    EXPECT_TRUE(accepts("anna", "Geheim"));
+    EXPECT_FALSE(accepts("anna", "geheim"));
+    EXPECT_FALSE(accepts("anna", ""));
+    EXPECT_FALSE(accepts("otto", "Geheim"));
+    EXPECT_EQ(storage.GetUsers().ItemByName("anna")->GetPassword().empty(), !storePassword);
+
+    TVlSSHClientInfo client;
+    client.UserName = "anna";
+    bool isOwn = true, isOther = true;
+    storage.CheckUserKey(client, *key, isOwn);
+    storage.CheckUserKey(client, *NewKey(), isOther);
+    EXPECT_TRUE(isOwn);
+    EXPECT_FALSE(isOther);
+  }
+  EXPECT_TRUE(ReadText(directory.GetPath() / "anna.usr").starts_with("CME2"));
+  directory.Open("secret").GetUsers().Rename("anna", "berta");
+  EXPECT_NE(directory.Open("secret").GetUsers().ItemByName("berta"), nullptr);
+  EXPECT_EQ(directory.Open("secret").GetUsers().GetCount(), 1u);
+}
+
+TEST(VlUser, IsReadFromTheFirstVersionOfItsRecord) {
+  const std::string record(
+      "\x01"
+      "\0\0\0\4anna"
+      "\0\1\0"
+      "\0\0\0\6Geheim"
+      "\0"
+      "\0\0",  // left over, and too short for anything
+      1 + 8 + 3 + 10 + 1 + 2);
+  const TVlUser user = TVlUser::ReadUserRecord(AsBytes(record), "anna");
+  TVlSSHClientInfo client;
+  EXPECT_TRUE(user.CheckUserPass(client, "Geheim"));
+  EXPECT_EQ(user.SSHChannelPermissions, kAllSSHChannelPermissions);
+  EXPECT_EQ(ErrorOf([&] { TVlUser::ReadUserRecord(AsBytes(record), "otto"); }), seWrongDataFormat);
+}
+
+TEST(VlStorage, ServesManyThreads) {
+  TTemporaryStorage directory;
+  std::vector<TMade> issuers;
+  for (int i = 0; i < 4; ++i) issuers.push_back(MakeIssuer("Root " + std::to_string(i)));
+  for (const TMade& issuer : issuers) {
+    const TCertificatePtr certificate = issuer.Import();
+    directory.Open().GetCertificates().Add(certificate->GetSubject(), certificate);
+  }
+  TVlFileStorage& storage = directory.Open();
+  const auto work = [&](int number) {
+    const std::string own = "own" + std::to_string(number);
+    for (int round = 0; round < 50; ++round) {
+      const TCertificatePtr issuer = issuers[static_cast<std::size_t>(round % 4)].Import();
+      const auto found = storage.FindCertificatesBySubject(issuer->GetSubjectName());
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_TRUE(found[0]->GetIsSelfSigned());
+      EXPECT_GT(found[0]->GetExtensions().GetCount(), 0u);
+      SystemRootStore().FindCertificatesBySubject(issuer->GetSubjectName());
+      if (round % 10 != 0) continue;
+      storage.GetCertificates().SetItem(own, MakeCertificate(own).Import());
+      if (round == 20) storage.Invalidate();
+      storage.GetCertificates().Remove(own);
+    }
+  };
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 8; ++i) threads.emplace_back(work, i);
+}
+
+}  // namespace
+}  // namespace vornask
