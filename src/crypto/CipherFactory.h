@@ -16,6 +16,8 @@ namespace vornask {
 
 struct CipherFactory {
   static std::unique_ptr<THashAlgorithm> CreateHash(TVlHashAlgorithm hash);
+  // SHA-512/256 of FIPS 180-4, which only HTTP signs in with.
+  static std::unique_ptr<THashAlgorithm> CreateSHA512_256();
   static std::unique_ptr<THashAlgorithm> CreateHMAC(TVlHashAlgorithm hash, TByteView key);
   static std::unique_ptr<TSymmetricAlgorithm> CreateCipher(TCipherKind cipher, TCipherMode mode,
                                                            TByteView key, TByteView iv);

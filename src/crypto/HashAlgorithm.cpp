@@ -107,6 +107,12 @@ std::unique_ptr<THashAlgorithm> CipherFactory::CreateHash(TVlHashAlgorithm hash)
   return std::make_unique<TLibCryptoDigest>(LibCryptoDigest(hash));
 }
 
+std::unique_ptr<THashAlgorithm> CipherFactory::CreateSHA512_256() {
+  static const EVP_MD* const digest = EVP_MD_fetch(LibCryptoContext(), "SHA512-256", nullptr);
+  CheckLibCrypto(digest != nullptr);
+  return std::make_unique<TLibCryptoDigest>(digest);
+}
+
 std::unique_ptr<THashAlgorithm> CipherFactory::CreateHMAC(TVlHashAlgorithm hash, TByteView key) {
   return std::make_unique<THMAC>(hash, key);
 }

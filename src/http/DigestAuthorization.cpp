@@ -13,10 +13,13 @@
 namespace vornask {
 namespace {
 
-std::optional<TVlHashAlgorithm> FindHash(std::string_view algorithm) {
-  if (algorithm.empty() || SameTextAscii(algorithm, "MD5")) return TVlHashAlgorithm::haMD5;
-  if (SameTextAscii(algorithm, "SHA-256")) return TVlHashAlgorithm::haSHA2_256;
-  return std::nullopt;
+std::unique_ptr<THashAlgorithm> CreateHash(std::string_view algorithm) {  // null: unknown
+  if (algorithm.empty() || SameTextAscii(algorithm, "MD5"))
+    return CipherFactory::CreateHash(TVlHashAlgorithm::haMD5);
+  if (SameTextAscii(algorithm, "SHA-256"))
+    return CipherFactory::CreateHash(TVlHashAlgorithm::haSHA2_256);
+  if (SameTextAscii(algorithm, "SHA-512-256")) return CipherFactory::CreateSHA512_256();
+  return nullptr;
 }
 
 std::string Escape(std::string_view text) {
@@ -28,33 +31,33 @@ std::string Escape(std::string_view text) {
   return result;
 }
 
+}  // namespace
+
 std::string MakeClientNonce() {
   std::array<std::uint8_t, 16> bytes{};
   TVlRandom::Random(bytes);
   return BytesToHex(bytes);
 }
 
-}  // namespace
-
 std::optional<std::string> BuildDigestAuthorization(std::string_view challenge,
                                                     const TVlNetworkCredential& credentials,
                                                     TVlRequestMethod method,
-                                                    std::string_view target) {
+                                                    std::string_view target,
+                                                    const std::string& clientNonce) {
   const std::size_t schemeEnd = std::min(challenge.find(' '), challenge.size());
   if (!SameTextAscii(challenge.substr(0, schemeEnd), "digest")) return std::nullopt;
   const TStrValueStringList parameters =
       TVlHttpParser::ParseParameters(challenge.substr(schemeEnd));
-  const auto algorithm = FindHash(parameters.GetValue("algorithm"));
+  const auto algorithm = CreateHash(parameters.GetValue("algorithm"));
   if (!algorithm || !TVlHttpParser::CommaListContains("auth", parameters.GetValue("qop")))
     return std::nullopt;
 
   const auto hash = [&](std::string_view text) {
-    return BytesToHex(CipherFactory::CreateHash(*algorithm)->ComputeHash(AsBytes(text)));
+    return BytesToHex(algorithm->ComputeHash(AsBytes(text)));
   };
   const std::string realm = parameters.GetValue("realm"), nonce = parameters.GetValue("nonce");
   const std::string user = credentials.UserName + ':' + realm;
   const bool hidesUser = SameTextAscii(parameters.GetValue("userhash"), "true");
-  const std::string clientNonce = MakeClientNonce();
   const std::string response =
       hash(hash(user + ':' + credentials.Password) + ':' + nonce + ":00000001:" + clientNonce +
            ":auth:" + hash(Format("%s:%s", GetMethodToken(method), target)));

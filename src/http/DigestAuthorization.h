@@ -10,10 +10,11 @@
 
 namespace vornask {
 
+std::string MakeClientNonce();
+
 // The value of the Authorization header for one request; nothing for a challenge of another kind.
-std::optional<std::string> BuildDigestAuthorization(std::string_view challenge,
-                                                    const TVlNetworkCredential& credentials,
-                                                    TVlRequestMethod method,
-                                                    std::string_view target);
+std::optional<std::string> BuildDigestAuthorization(
+    std::string_view challenge, const TVlNetworkCredential& credentials, TVlRequestMethod method,
+    std::string_view target, const std::string& clientNonce = MakeClientNonce());
 
 }  // namespace vornask

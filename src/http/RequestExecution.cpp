@@ -28,6 +28,7 @@ std::string ReadErrorText(TVlHttpWebResponse& response) {
     }
   } catch (const HttpException&) {
   } catch (const SocketException&) {
+  } catch (const EVlError&) {
   }
   return text;
 }
@@ -56,9 +57,10 @@ TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
           .SkipConnect = true};
 }
 
-// A request that may have arrived must not be carried out twice.
-bool MayRepeat(TVlRequestMethod method) {
-  return method != TVlRequestMethod::rmPOST && method != TVlRequestMethod::rmPATCH;
+bool IsConnectionLoss(const Exception& error) {
+  const auto* const tlsError = dynamic_cast<const EVlError*>(&error);
+  return dynamic_cast<const SocketException*>(&error) ||
+         (tlsError && tlsError->ErrorCode == TVlErrorCode::seConnectionClosed);
 }
 
 }  // namespace
@@ -93,9 +95,9 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::RunAttempts() {
     TResponsePtr response;
     try {
       response = Attempt();
-    } catch (const SocketException&) {
-      // The server may have closed it at the very moment.
-      if (!isReused_ || !WaitForGateway(504, 0)) throw;
+    } catch (const Exception& error) {
+      // The server may have closed it at the very moment. There is nothing to wait for.
+      if (!isReused_ || !IsConnectionLoss(error) || !MayRetry()) throw;
       continue;
     }
     if (PrepareNext(*response)) continue;
@@ -124,12 +126,16 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
 
 std::unique_ptr<TVlSecureConnection> TRequestExecution::Connect(const TVlUrl& url) {
   const bool isSecure = IsSecureScheme(url.Scheme);
-  const bool isPooled = !request_.ConnectionGroupName.empty() && request_.KeepAlive;
+  TVlSSLClientOptions& tls = request_.SSLOptions;
+  tls.ServerName = LowerAscii(GetHostName(url));
+  const bool isPooled = !request_.ConnectionGroupName.empty() && request_.KeepAlive &&
+                        (!isSecure || tls.IsComparable());
   TVlSecureConnectionParameters parameters;
-  parameters.HostName = LowerAscii(GetHostName(url));
+  parameters.HostName = tls.ServerName;
   parameters.Port = GetPortNumber(url);
   parameters.IPVersion = request_.IPVersion;
   parameters.Secure = isSecure;
+  if (isSecure) parameters.SSLOptions = tls;
   parameters.Proxy = GetProxyOptions(request_.Proxy);
   parameters.ConnectionGroupName = request_.ConnectionGroupName;
 
@@ -147,6 +153,7 @@ std::unique_ptr<TVlSecureConnection> TRequestExecution::Connect(const TVlUrl& ur
   connection->Open(wait);
   const bool needsTunnel = isSecure || SameTextAscii(url.Scheme, "ws:");
   if (request_.Proxy.IsHttp() && needsTunnel) connection = OpenTunnel(std::move(connection), url);
+  if (isSecure) connection->StartTls(tls, request_.session_);
   return connection;
 }
 
@@ -185,11 +192,21 @@ bool TRequestExecution::PrepareNext(const TVlHttpWebResponse& response) {
   return false;
 }
 
+bool TRequestExecution::CountRetry() {
+  return ++retries_ <= request_.MaximumAutomaticReconnections && RewindBody();
+}
+
+// After a failure that leaves open whether the request has arrived.
+bool TRequestExecution::MayRetry() {
+  const bool actsTwice =
+      request_.Method == TVlRequestMethod::rmPOST || request_.Method == TVlRequestMethod::rmPATCH;
+  return !actsTwice && CountRetry();
+}
+
 bool TRequestExecution::WaitForGateway(int status, int retryAfter) {
   const bool isBusy = status == 503;
   if (isBusy && (retryAfter == 0 || retryAfter > request_.ReadWriteTimeout)) return false;
-  if (!isBusy && !MayRepeat(request_.Method)) return false;
-  if (++retries_ > request_.MaximumAutomaticReconnections || !RewindBody()) return false;
+  if (isBusy ? !CountRetry() : !MayRetry()) return false;
   const std::chrono::seconds pause(isBusy ? retryAfter : retries_);
   if (!request_.Deadline.IsNever() &&
       TDeadline::TClock::now() + pause >= request_.Deadline.GetEnd())

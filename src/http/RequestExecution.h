@@ -26,6 +26,8 @@ class TRequestExecution {
 
   // Each prepares another attempt, or answers false when the status is final.
   bool PrepareNext(const TVlHttpWebResponse& response);
+  bool CountRetry();
+  bool MayRetry();
   bool WaitForGateway(int status, int retryAfter);
   bool FollowRedirect(const TVlHttpWebResponse& response);
   bool SignIn(const TVlHttpWebResponse& response);

@@ -152,9 +152,6 @@ TStrValueStringList TVlHttpParser::ParseParameters(std::string_view text) {
 
 std::string TVlHttpParser::UrlEncode(std::string_view text, const Encoding& encoding) {
   std::string result;
-  const auto escape = [&](std::span<const std::uint8_t> bytes) {
-    for (const std::uint8_t byte : bytes) result += '%' + BinToHex({&byte, 1});
-  };
   for (std::size_t i = 0; i < text.size();) {
     int length = 1;
     const char32_t code = GetUtf32Char(text, static_cast<int>(i) + 1, length);
@@ -166,9 +163,9 @@ std::string TVlHttpParser::UrlEncode(std::string_view text, const Encoding& enco
       result += character;
     } else if (const TBytes bytes = encoding.GetAnsiBytes(character);
                character != "?" && ByteInArray('?', bytes)) {
-      escape(AsBytes("&#" + std::to_string(static_cast<std::uint32_t>(code)) + ';'));
+      result += UrlEncode("&#" + std::to_string(static_cast<std::uint32_t>(code)) + ';');
     } else {
-      escape(bytes);
+      for (const std::uint8_t byte : bytes) result += '%' + BinToHex({&byte, 1});
     }
   }
   return result;

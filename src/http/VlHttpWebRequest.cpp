@@ -44,6 +44,13 @@ TByteView TVlHttpWebRequest::GetBodyBytes() const {
              : all.first(std::min(all.size(), static_cast<std::size_t>(ContentLength)));
 }
 
+void TVlHttpWebRequest::SaveSSLSessionInfo(const TVlHttpWebResponse& response) {
+  const TVlSecureConnection* const connection = response.GetConnection();
+  session_ = connection ? connection->GetSessionInfo() : std::nullopt;
+  if (!session_)
+    throw HttpException(0, "The operation is not allowed when the request is not executed");
+}
+
 void TVlHttpWebRequest::CheckRequest() const {
   const auto refuse = [](std::string_view reason) { throw HttpException(0, reason); };
   const bool hasLength = ContentLength >= 0;

@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -66,6 +67,11 @@ class TVlHttpWebRequest {
   int MaximumAutomaticRedirections = 50;
   int MaximumAutomaticReconnections =
       10;  // after 502 to 504, and answers to OnAuthenticationNeeded
+  // For https. The name in the URL is the one that the server must prove.
+  TVlSSLClientOptions SSLOptions;
+  // The next calls offer to go on with the TLS session of that response. HttpException without one.
+  void SaveSSLSessionInfo(const TVlHttpWebResponse& response);
+
   // Failures that aren't thrown: the caller gets their response.
   std::vector<TVlHttpStatusCode> AllowedStatusCodes;
 
@@ -103,6 +109,7 @@ class TVlHttpWebRequest {
   void CheckRequest() const;
 
   TBytes body_;
+  std::optional<TVlSSLSessionInfo> session_;
 };
 
 }  // namespace vornask

@@ -31,6 +31,10 @@ TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& pa
 TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& parameters,
                                          std::unique_ptr<TQXVio> kept, TGiveBack giveBack)
     : vio_(kept ? std::move(kept) : MakeTransport(parameters)), giveBack_(std::move(giveBack)) {
+  ForwardClose();
+}
+
+void TVlSecureConnection::ForwardClose() {
   vio_->OnClose = [this] {
     if (OnClose) OnClose();
   };
@@ -38,17 +42,37 @@ TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& pa
 
 TVlSecureConnection::~TVlSecureConnection() {
   interrupt_.reset();
-  if (!isReusable_ || !vio_->GetConnected()) {
-    vio_->Close();
-    vio_.reset();
-  } else {
+  if (isReusable_ && vio_->GetConnected())
     vio_->OnClose = nullptr;
-  }
+  else
+    vio_.reset();
   if (giveBack_) giveBack_(std::move(vio_));
 }
 
 void TVlSecureConnection::Open(const TDeadline& deadline) {
   static_cast<TQXVioTcp&>(*vio_).Connect(deadline, token_);
+}
+
+void TVlSecureConnection::StartTls(const TVlSSLClientOptions& options,
+                                   const std::optional<TVlSSLSessionInfo>& session) {
+  interrupt_.reset();
+  vio_->OnClose = nullptr;
+  auto client = std::make_unique<TVlSSLClient>();
+  client->AssignOptions(options);
+  // The handshake counts its time as a whole.
+  client->SetTimeout(TDeadline::Earlier(deadline_, TDeadline::AfterSeconds(timeout_)).GetSeconds());
+  if (session) client->SetSessionInfo(*session);
+  client->InitSecureSocket(std::move(vio_));
+  vio_ = std::move(client);
+  static_cast<TVlSSLClient&>(*vio_).SetIsSecure(true, token_);
+  vio_->SetTimeout(timeout_);
+  ForwardClose();
+  SetToken(token_);
+}
+
+std::optional<TVlSSLSessionInfo> TVlSecureConnection::GetSessionInfo() const {
+  const auto* const client = dynamic_cast<const TVlSSLClient*>(vio_.get());
+  return client ? client->GetSessionInfo() : std::nullopt;
 }
 
 void TVlSecureConnection::SetToken(TVlCancellationToken* token) {

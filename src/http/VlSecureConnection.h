@@ -11,19 +11,21 @@
 
 #include "foundation/CancellationToken.h"
 #include "net/QXVioTcp.h"
+#include "tls/VlSSLClient.h"
 
 namespace vornask {
 
 // Where a connection leads and how. Connections with equal ones can stand in for one another.
 struct TVlSecureConnectionParameters {
-  std::string HostName;
+  std::string HostName = {};
   int Port = 0;
   TIPVersion IPVersion = TIPVersion::ivIPv4;
   bool Secure = false;
-  TProxyOptions Proxy;
-  std::string ProxyUserAgent;
-  std::string BindAddress;
-  std::string ConnectionGroupName;
+  TVlSSLSecurityOptions SSLOptions = {};  // as far as they can be compared
+  TProxyOptions Proxy = {};
+  std::string ProxyUserAgent = {};
+  std::string BindAddress = {};
+  std::string ConnectionGroupName = {};
   int MinPoolSize = 0;  // idle connections that a pool doesn't close as too many
   int MaxPoolSize = 100;
   int ConnectionLifeTime = 0;  // milliseconds after which it isn't used again; 0: no limit
@@ -42,8 +44,13 @@ class TVlSecureConnection final : public TQXVio {
                       TGiveBack giveBack);
   ~TVlSecureConnection() override;
 
-  // Plain at first, also when TLS is to follow: a proxy may have to be asked before.
   void Open(const TDeadline& deadline);
+  // TLS from here on: a proxy may have been asked for the way before. A session is offered to go on
+  // with.
+  void StartTls(const TVlSSLClientOptions& options,
+                const std::optional<TVlSSLSessionInfo>& session);
+  bool GetIsSecure() const { return GetSessionInfo().has_value(); }
+  std::optional<TVlSSLSessionInfo> GetSessionInfo() const;  // nothing while plain
   // Cancelling the token closes the connection, and what it interrupts says so.
   void SetToken(TVlCancellationToken* token);
   void SetDeadline(const TDeadline& deadline) { deadline_ = deadline; }  // for all reads together
@@ -67,6 +74,7 @@ class TVlSecureConnection final : public TQXVio {
  private:
   template <class Operation>
   auto Interruptible(Operation operation);
+  void ForwardClose();
   std::size_t Receive(std::span<std::uint8_t> target);
   void FillBuffer();
 

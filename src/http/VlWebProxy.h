@@ -12,14 +12,14 @@ enum class TVlWebAuthenticationType : std::uint8_t { watBasic, watDigest, watOth
 
 struct TVlNetworkCredential {
   TVlWebAuthenticationType AuthenticationType = TVlWebAuthenticationType::watBasic;
-  std::string Domain;  // carried, but none of the methods here needs it
-  std::string Password;
-  std::string UserName;
+  std::string Domain = {};  // carried, but none of the methods here needs it
+  std::string Password = {};
+  std::string UserName = {};
 };
 
 struct TVlWebProxy {
-  std::string Address;  // empty: none
-  TVlNetworkCredential Credentials;
+  std::string Address = {};  // empty: none
+  TVlNetworkCredential Credentials = {};
   std::int32_t Port = 8080;
   TQXSocksVersion SocksVersion = TQXSocksVersion::svNoSocks;  // none: an HTTP proxy
 

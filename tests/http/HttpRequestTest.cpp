@@ -46,5 +46,61 @@ TEST(HttpRequest, SendsItsHeadersInTheirOrder) {
                    server.GetPort()));
 }
 
+TEST(HttpRequest, SendsChunksAndCanRepeatThem) {
+  THttpServer server([isFirst = true](const std::string&) mutable {
+    return std::exchange(isFirst, false)
+               ? "HTTP/1.1 307 Again\r\nLocation: /b\r\nContent-Length: 0\r\n\r\n"
+               : THttpServer::Ok("");
+  });
+  TMemoryStream stream({'-', 'h', 'e', 'l', 'l', 'o', '!'});
+  stream.Seek(1, TSeekOrigin::soBeginning);
+  TVlHttpWebRequest request(server.GetUrl());
+  request.Method = TVlRequestMethod::rmPUT;
+  request.SendChunked = true;
+  request.RequestStream = &stream;
+  request.SendBlockSize = 5;
+  request.GetResponse();
+  for (const std::string& sent : server.GetRequests())
+    EXPECT_TRUE(sent.ends_with("\r\n\r\n5\r\nhello\r\n1\r\n!\r\n0\r\n\r\n")) << sent;
+  EXPECT_EQ(server.GetRequests().size(), 2u);
+}
+
+TEST(HttpRequest, RefusesWhatNoServerWouldUnderstand) {
+  const auto messageOf = [](const std::function<void(TVlHttpWebRequest&)>& prepare) {
+    TVlHttpWebRequest request("http://127.0.0.1:1/");
+    return MessageOf<Exception>([&] {
+      prepare(request);
+      request.GetResponse();
+    });
+  };
+  EXPECT_EQ(messageOf([](auto& request) { request.ContentLength = 0; }),
+            "Cannot send a content-body with the GET verb-type");
+  EXPECT_EQ(messageOf([](auto& request) { request.Method = TVlRequestMethod::rmPOST; }),
+            "ContentLength must be set for POST or PUT requests");
+  EXPECT_EQ(messageOf([](auto& request) {
+              request.Method = TVlRequestMethod::rmPOST;
+              request.ContentLength = 1;
+            }),
+            "You must write ContentLength bytes to the request buffer before calling GetResponse");
+  EXPECT_EQ(messageOf([](auto& request) { request.Headers.Add("HOST", "other"); }),
+            "The 'HOST' header must be modified using the appropriate property or method");
+  EXPECT_EQ(messageOf([](auto& request) { request.RequestUri = "http://127.0.0.1:70000/"; }),
+            "\"70000\" is not a valid port");
+}
+
+TEST(HttpRequest, NothingFromOutsideCanAddALine) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok(""); });
+  for (const std::string& text :
+       {std::string("a\r\nX: y"), std::string("a\nX: y"), std::string("a\0b", 3)}) {
+    TVlHttpWebRequest path(server.GetUrl("/" + text)), value(server.GetUrl()),
+        name(server.GetUrl());
+    value.Referer = text;
+    name.Headers.Add(text, "");
+    for (const TVlHttpWebRequest* request : {&path, &value, &name})
+      EXPECT_THROW(request->GetResponse(), HttpException);
+  }
+  EXPECT_TRUE(server.GetRequests().empty());
+}
+
 }  // namespace
 }  // namespace vornask

@@ -22,10 +22,9 @@ class THttpServer {
     server_.Open({.BindAddress = "127.0.0.1"});
   }
   // One answer, after which the connection ends: as if the server had died there.
-  static TAnswer Once(std::string answer) {
-    return [answer, isFirst = true](const std::string&) mutable {
-      return std::exchange(isFirst, false) ? answer : std::string();
-    };
+  explicit THttpServer(std::string answer)
+      : THttpServer([answer = std::move(answer)](const std::string&) { return answer; }) {
+    answersOnce_ = true;
   }
   static std::string Ok(const std::string& body, const std::string& headers = {}) {
     return Format("HTTP/1.1 200 OK\r\n%sContent-Length: %d\r\n\r\n%s", headers, body.size(), body);
@@ -53,6 +52,7 @@ class THttpServer {
       }
       if (answer.empty()) return;
       Send(vio, answer);
+      if (answersOnce_) return;
     }
   }
 
@@ -74,6 +74,7 @@ class THttpServer {
   mutable std::mutex lock_;
   TAnswer answer_;
   std::vector<std::string> requests_;
+  std::atomic<bool> answersOnce_ = false;
   std::atomic<int> connectionCount_ = 0;
   TVlCustomTCPServer server_;
 };

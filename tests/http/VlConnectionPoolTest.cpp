@@ -1,0 +1,151 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "HttpServer.h"
+#include "foundation/OperationExceptions.h"
+#include "http/VlConnectionPool.h"
+#include "http/VlHttp.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+
+class VlConnectionPool : public testing::Test {
+ protected:
+  void TearDown() override { TVlConnectionPoolManager::Instance().Clear(); }
+
+  static TVlHttpWebRequest MakeRequest(const std::string& url) {
+    TVlHttpWebRequest request(url);
+    request.ConnectionGroupName = "test";
+    return request;
+  }
+};
+
+// Answers with what follows the slash, in one of the ways that leave a connection reusable.
+std::string Repeat(const std::string& request) {
+  const std::string text = request.substr(5, request.find(' ', 5) - 5);
+  if (text.back() % 2 == 0) return THttpServer::Ok(text);
+  return Format("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n%d\r\n%s\r\n0\r\n\r\n",
+                text.size(), text);
+}
+
+TEST_F(VlConnectionPool, ManyThreadsEachGetTheirOwnAnswers) {
+  constexpr int kThreads = 16, kRequests = 10'000;
+  THttpServer server(Repeat);
+  std::atomic<int> wrong = 0;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < kThreads; ++i)
+    threads.emplace_back([&, i] {
+      for (int j = i; j < kRequests; j += kThreads) {
+        const std::string text = Format("%d", j % 1000);
+        const auto response = MakeRequest(server.GetUrl("/" + text)).GetResponse();
+        // Some only look at the head, and the next owner must not see the rest.
+        if (j % 7 != 0 && response->ReadAsString() != text) ++wrong;
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(wrong, 0);
+  EXPECT_LE(server.GetConnectionCount(), kThreads);
+}
+
+TEST_F(VlConnectionPool, OnlyConnectionsWithoutARestAreUsedAgain) {
+  const struct {
+    std::string Answer;
+    int Connections;
+  } cases[] = {
+      {THttpServer::Ok("body"), 1},
+      {THttpServer::Ok("body", "Connection: close\r\n"), 2},
+      {THttpServer::Ok("body") + "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\nforged", 2},
+      {"HTTP/1.0 200 OK\r\nContent-Length: 4\r\n\r\nbody", 2},
+      {THttpServer::Ok(std::string(1'000'000, 'x')), 2},
+  };
+  for (const auto& [answer, connections] : cases) {
+    THttpServer server([&](const std::string&) { return answer; });
+    for (int i = 0; i < 2; ++i) MakeRequest(server.GetUrl()).GetResponse();
+    EXPECT_EQ(server.GetConnectionCount(), connections) << answer.substr(0, 100);
+  }
+}
+
+TEST_F(VlConnectionPool, WhatDiffersGetsAConnectionOfItsOwn) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok(""); });
+  const auto get = [&](const std::function<void(TVlHttpWebRequest&)>& change) {
+    auto request = MakeRequest(server.GetUrl("/", "localhost"));
+    change(request);
+    request.GetResponse();
+    return server.GetConnectionCount();
+  };
+  const auto useProxy = [&](const std::string& password) {
+    return [&, password](TVlHttpWebRequest& request) {
+      request.Proxy = {.Address = "127.0.0.1", .Port = server.GetPort()};
+      request.Proxy.Credentials = {.Password = password, .UserName = "u"};
+    };
+  };
+  EXPECT_EQ(get([](auto&) {}), 1);
+  EXPECT_EQ(get([](auto&) {}), 1);
+  EXPECT_EQ(get([](auto& request) { request.ConnectionGroupName = "other"; }), 2);
+  EXPECT_EQ(get([](auto& request) { request.KeepAlive = false; }), 3);
+  EXPECT_EQ(get(useProxy("secret")), 4);
+  EXPECT_EQ(get(useProxy("SECRET")), 5);
+  EXPECT_EQ(get(useProxy("secret")), 5);
+}
+
+TEST_F(VlConnectionPool, TakesANewConnectionWhenTheServerClosedTheOldOne) {
+  // It says keep-alive and closes after each answer.
+  THttpServer server([isOpen = false](const std::string&) mutable {
+    isOpen = !isOpen;
+    return isOpen ? THttpServer::Ok("ok") : std::string();
+  });
+  auto request = MakeRequest(server.GetUrl());
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "ok");
+  // The connection breaks under the second request, which may be sent again.
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "ok");
+  request.Method = TVlRequestMethod::rmPOST;
+  request.ContentLength = 0;
+  EXPECT_THROW(request.GetResponse(), SocketException);
+  EXPECT_EQ(server.GetRequests().size(), 4u);
+}
+
+TEST_F(VlConnectionPool, LendsSoManyAtATime) {
+  TVlConnectionPool pool({.HostName = "127.0.0.1", .MaxPoolSize = 1});
+  pool.Take(TDeadline::Never(), nullptr);
+  EXPECT_EQ(MessageOf<Exception>([&] { pool.Take(TDeadline::After(1ms), nullptr); }),
+            "Maximum connections reached in pool");
+  TVlCancellationToken token;
+  std::thread canceller([&] {
+    std::this_thread::sleep_for(20ms);
+    token.Cancel();
+  });
+  EXPECT_THROW(pool.Take(TDeadline::Never(), &token), OperationCanceledException);
+  canceller.join();
+  std::thread returner([&] {
+    std::this_thread::sleep_for(20ms);
+    pool.Put({});
+  });
+  pool.Take(TDeadline::Never(), nullptr);
+  returner.join();
+}
+
+TEST_F(VlConnectionPool, DropsConnectionsThatEndedOrAreTooMany) {
+  TEchoServer server;
+  TVlConnectionPool pool({.HostName = "127.0.0.1"});
+  constexpr int kCount = 10;
+  std::vector<TQXVioTcp*> connections;
+  for (int i = 0; i < kCount; ++i) pool.Take(TDeadline::Never(), nullptr);
+  for (int i = 0; i < kCount; ++i) {
+    auto vio = std::make_unique<TQXVioTcp>("127.0.0.1", server.GetPort(), TIPVersion::ivIPv4);
+    vio->Connect(TDeadline::After(10s));
+    connections.push_back(vio.get());
+    pool.Put({std::move(vio), TDeadline::TClock::now(), {}});
+  }
+  Send(*connections[5], "an answer that nobody asked for");
+  connections[5]->WaitForData(TDeadline::After(10s));
+  pool.Validate();
+  EXPECT_EQ(pool.GetIdleCount(), 9u);
+  pool.Validate();
+  EXPECT_EQ(pool.GetIdleCount(), 7u);
+}
+
+}  // namespace
+}  // namespace vornask
