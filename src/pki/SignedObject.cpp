@@ -49,8 +49,9 @@ TVlDistinguishedName ReadName(const TDerElement& field) {
 
 std::chrono::sys_seconds ReadTime(const TDerElement& field) {
   const auto type = TypeOfTag(field.Tag);
-  if (!type) throw EVlError(TVlErrorCode::seWrongDataFormat);
-  return TVlASN1Reader::ReadDateTime(*type, field.Content).value();
+  const auto time = type ? TVlASN1Reader::ReadDateTime(*type, field.Content) : std::nullopt;
+  if (!time) throw EVlError(TVlErrorCode::seWrongDataFormat);
+  return *time;
 }
 
 TVlExtensions ReadExtensions(TByteView der) {

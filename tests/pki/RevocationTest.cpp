@@ -192,5 +192,17 @@ TEST(VlCRL, FindsOneSerialNumberAmongAMillionAtOnce) {
   EXPECT_LT(std::chrono::steady_clock::now() - began, 1s) << "a thousand questions";
 }
 
+TEST(VlCRL, IsNoneWithoutADate) {
+  // No algorithm, no name, and an empty time
+  const TBytes list = {0x30, 0x0D, 0x30, 0x06, 0x30, 0x00, 0x30, 0x00,
+                       0x17, 0x00, 0x30, 0x00, 0x03, 0x01, 0x00};
+  try {
+    TVlCRL::Import(list);
+    FAIL();
+  } catch (const EVlError& error) {
+    EXPECT_EQ(error.ErrorCode, TVlErrorCode::seWrongCRLContext);
+  }
+}
+
 }  // namespace
 }  // namespace vornask

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/VlErrors.h"
 #include "pki/asn1/ASN1Values.h"
 #include "pki/certificate/JoinTexts.h"
 
@@ -124,8 +125,9 @@ std::string TVlCRLReasonCodeExtension::GetText() const {
 }
 
 void TVlCRLInvalidityDateExtension::Decode() {
-  InvalidityDate =
-      DecodeValue(asn1_CRL_INVALIDITY_DATE_EXTENSION_DESC).GetRoot().GetAsDateTime().value();
+  const auto date = DecodeValue(asn1_CRL_INVALIDITY_DATE_EXTENSION_DESC).GetRoot().GetAsDateTime();
+  if (!date) throw EVlError(TVlErrorCode::seWrongExtensionData);
+  InvalidityDate = *date;
 }
 
 std::string TVlCRLInvalidityDateExtension::GetText() const {
