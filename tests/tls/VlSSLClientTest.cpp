@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <future>
 #include <thread>
 
+#include "../pki/TestAuthority.h"
 #include "TestServer.h"
 #include "foundation/OperationExceptions.h"
 #include "tls/VlSSLClient.h"
@@ -224,6 +227,42 @@ TEST_F(VlSSLClientOfASilentServer, GivesUpWhenItIsCancelled) {
   EXPECT_THROW(client_.SetIsSecure(true, &token), OperationCanceledException);
   EXPECT_FALSE(client_.GetConnected());
   other.join();
+}
+
+TEST_F(VlSSLClient, RefusesACertificateThatADownloadedListRevokes) {
+  const std::string home = testing::TempDir() + "vornask_home_" + std::to_string(::getpid());
+  ::setenv("HOME", home.c_str(), 1);  // lists are kept there
+  const auto tomorrow =
+      std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
+  const std::string address = "http://issuer.example/list.crl";
+  const TMade root = MakeCertificate(
+      "Root", {.Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
+  const TMade leaf =
+      MakeCertificate("localhost", {.Issuer = &root,
+                                    .Extensions = {{"crlDistributionPoints", "URI:" + address}},
+                                    .NotAfter = tomorrow});
+  TTestServer server;
+  server.Storage.GetCertificates().SetItem(
+      "own", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
+  port_ = server.Open();
+  trusted_.GetCertificates().Add("root", root.Import());
+  options_.CACertificateName = "root";
+
+  const auto connect = [&](const TBytes& list) {
+    std::filesystem::remove_all(home);
+    TVlSSLClient client;
+    client.OnDownloadCRL = [&](const TDownloadRequest& request) {
+      EXPECT_EQ(request.Url, address);
+      return list;
+    };
+    Connect(client);
+    return ErrorOf([&] { client.SetIsSecure(true); });
+  };
+  EXPECT_EQ(connect(MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow})),
+            seCertificateIsRevoked);
+  CRLCache()->Invalidate();
+  EXPECT_EQ(connect(MakeList(root, {.NextUpdate = tomorrow})), seSuccess);
+  std::filesystem::remove_all(home);
 }
 
 }  // namespace
