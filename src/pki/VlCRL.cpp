@@ -1,6 +1,7 @@
 #include "pki/VlCRL.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "foundation/Hex.h"
 #include "foundation/Lazy.h"
@@ -41,6 +42,10 @@ struct TVlCRL::TContent {
   std::optional<std::chrono::sys_seconds> NextUpdate;
   TLazy<TVlExtensions> Extensions;
   TLazy<TRevokedEntries> Entries;
+
+  // To digest a long list takes time, and each connection asks again.
+  mutable std::mutex ProofLock;
+  mutable TBytes ProvenIssuer;  // a certificate that has signed the list
 };
 
 TVlCRL::TContent::TContent(TBytes file) : Der(std::move(file)), Frame(TSignedObject::Read(Der)) {
@@ -135,11 +140,15 @@ bool TVlCRL::MatchesDelta(const TVlCRL& delta) const {
 }
 
 bool TVlCRL::VerifySignedBy(const TVlCertificate& issuer) const {
+  const std::lock_guard guard(content_->ProofLock);
+  if (std::ranges::equal(content_->ProvenIssuer, issuer.GetRawData())) return true;
   try {
-    return content_->Frame.IsSignedBy(issuer.GetKey(), content_->Algorithm);
+    if (!content_->Frame.IsSignedBy(issuer.GetKey(), content_->Algorithm)) return false;
   } catch (const EVlError&) {  // a key of an unknown kind
     return false;
   }
+  content_->ProvenIssuer.assign(issuer.GetRawData().begin(), issuer.GetRawData().end());
+  return true;
 }
 
 void TVlCRL::CheckIssuer(const TVlCertificate& issuer, TVlCertificateStatusSet& status) const {

@@ -103,14 +103,6 @@ void TVlSSLClient::CheckCertificates() const {
   if (certificate && !HasPrivateKey(certificate)) throw EVlError(seCertificateMustBePrivate);
 }
 
-TVlObtainCRLEvent TVlSSLClient::MakeObtainCRL() const {
-  if (options_.DisableCRLValidation || (!OnDownloadCRL && !options_.OnObtainCRL)) return nullptr;
-  return MakeCRLProvider({.Download = options_.AllowLoadCRLByHttp ? OnDownloadCRL : nullptr,
-                          .Proxy = target_.ProxyOptions,
-                          .Storage = options_.Storage,
-                          .OnObtainCRL = options_.OnObtainCRL});
-}
-
 TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
   CheckCertificates();
   TVlSecurityOptions security;
@@ -130,7 +122,7 @@ TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
   security.TrustRemoteCertificate = options_.TrustServerCertificate;
   security.Trust.TrustSelfSignedCertificate = options_.TrustSelfSignedCertificate;
   security.OnRemoteCertificateValidation = options_.OnServerCertificateValidation;
-  security.OnObtainCRL = MakeObtainCRL();
+  if (!options_.DisableCRLValidation) security.OnObtainCRL = options_.OnObtainCRL;
   if (TVlStorage* const storage = options_.Storage) {
     if (!options_.CACertificateName.empty())
       security.Trust.CACertificate =

@@ -13,7 +13,6 @@
 #include <optional>
 #include <string>
 
-#include "pki/ObtainCRL.h"
 #include "tls/SecureStream.h"
 
 namespace vornask {
@@ -80,9 +79,6 @@ class TVlSSLClient final : public TSecureStream {
 
   // What the transport of an enabled HTTP tunnel is made by.
   TVioFactory OnCreateTunnel;
-  // What fetches revocation lists, unless AllowLoadCRLByHttp is off. Without it and without an
-  // OnObtainCRL, revocation isn't checked.
-  TDownload OnDownloadCRL;
   // Connect over what the caller has instead of the target.
   void InitSecureSocket(std::shared_ptr<TQXVio> vio);
   void InitSecureConnection(TDataEvents events);
@@ -98,7 +94,6 @@ class TVlSSLClient final : public TSecureStream {
   TVlSecurityOptions MakeSecurityOptions() override;
   void ConnectOver(std::shared_ptr<TCustomSecureConnection> connection);
   void CheckCertificates() const;
-  TVlObtainCRLEvent MakeObtainCRL() const;
 
   TVlSSLClientTarget target_;
   TVlSSLClientOptions options_;

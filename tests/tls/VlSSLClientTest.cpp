@@ -1,13 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
 #include <future>
 #include <thread>
 
 #include "../pki/TestAuthority.h"
 #include "TestServer.h"
 #include "foundation/OperationExceptions.h"
+#include "pki/ObtainCRL.h"
 #include "tls/VlSSLClient.h"
 
 namespace vornask {
@@ -230,8 +229,6 @@ TEST_F(VlSSLClientOfASilentServer, GivesUpWhenItIsCancelled) {
 }
 
 TEST_F(VlSSLClient, RefusesACertificateThatADownloadedListRevokes) {
-  const std::string home = testing::TempDir() + "vornask_home_" + std::to_string(::getpid());
-  ::setenv("HOME", home.c_str(), 1);  // lists are kept there
   const auto tomorrow =
       std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
   const std::string address = "http://issuer.example/list.crl";
@@ -249,20 +246,18 @@ TEST_F(VlSSLClient, RefusesACertificateThatADownloadedListRevokes) {
   options_.CACertificateName = "root";
 
   const auto connect = [&](const TBytes& list) {
-    std::filesystem::remove_all(home);
-    TVlSSLClient client;
-    client.OnDownloadCRL = [&](const TDownloadRequest& request) {
+    const auto download = [&](const TDownloadRequest& request) {
       EXPECT_EQ(request.Url, address);
       return list;
     };
+    options_.OnObtainCRL = MakeCRLProvider({.Download = download, .Cache = nullptr});
+    TVlSSLClient client;
     Connect(client);
     return ErrorOf([&] { client.SetIsSecure(true); });
   };
   EXPECT_EQ(connect(MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow})),
             seCertificateIsRevoked);
-  CRLCache()->Invalidate();
   EXPECT_EQ(connect(MakeList(root, {.NextUpdate = tomorrow})), seSuccess);
-  std::filesystem::remove_all(home);
 }
 
 }  // namespace
