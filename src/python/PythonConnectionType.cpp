@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "engine/bridge/AdoNetApi.h"
 #include "python/FirstError.h"
 #include "python/PythonConnection.h"
 #include "python/PythonCursorType.h"
@@ -93,7 +94,8 @@ void Dealloc(PyObject* object) {
     CloseConnection(object);
     return 0;
   });
-  if (closed < 0) PyErr_WriteUnraisable(nullptr);
+  // In a forked process the connection is its parent's, and there was nothing to close.
+  if (closed < 0 && !EngineStopped) PyErr_WriteUnraisable(nullptr);
   PyErr_Restore(type, value, traceback);
   Py_CLEAR(Self(object).ConnectString);
   Py_CLEAR(Self(object).PublicString);

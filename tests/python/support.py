@@ -10,7 +10,10 @@ import unittest
 import vornask
 
 ENGINE_DIRECTORY = pathlib.Path(vornask.__file__).parent / "Vornask"
-ENGINE = ctypes.CDLL(str(ENGINE_DIRECTORY / "libhostfxr.so"))
+# tests/dotnet puts a genuine .NET runtime between the module and the local engine.
+BEHIND_DOTNET = (ENGINE_DIRECTORY / "liblocalengine.so").exists()
+ENGINE = ctypes.CDLL(str(
+    ENGINE_DIRECTORY / ("liblocalengine.so" if BEHIND_DOTNET else "libhostfxr.so")))
 
 
 class DatabaseTest(unittest.TestCase):

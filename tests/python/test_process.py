@@ -9,7 +9,7 @@ import tempfile
 import unittest
 
 import vornask
-from support import ENGINE_DIRECTORY
+from support import BEHIND_DOTNET, ENGINE_DIRECTORY
 
 MODULE = pathlib.Path(vornask.__file__)
 
@@ -33,7 +33,7 @@ class StartTest(unittest.TestCase):
         self.addCleanup(folder.cleanup)
         self.folder = pathlib.Path(folder.name)
         shutil.copy(str(MODULE), folder.name)
-        shutil.copytree(str(ENGINE_DIRECTORY), str(self.folder / "Vornask"))
+        shutil.copytree(str(ENGINE_DIRECTORY), str(self.folder / "Vornask"), symlinks=True)
 
     def fail_and_retry(self, before, between):
         return run("""
@@ -58,6 +58,7 @@ assert vornask.connect("Server=:memory:").cursor().execute("SELECT 1").fetchone(
                     "os.rename(engine + '/away', engine + '/%s')" % name)
                 self.assertEqual(text, "\"Tarnel.Python.DynamicsEngine.dll\" can't be found")
 
+    @unittest.skipIf(BEHIND_DOTNET, "a genuine runtime starts")
     def test_a_runtime_that_does_not_start(self):
         for fault in ("initialize:fail", "delegate:fail", "resolve GetStringPtr:fail"):
             with self.subTest(fault=fault):
@@ -73,6 +74,20 @@ assert vornask.connect("Server=:memory:").cursor().execute("SELECT 1").fetchone(
         (other / "vornask.so").symlink_to("../vornask.so")
         run("import os, sys; os.chdir(%r); sys.path.insert(0, 'other'); import vornask" % str(self.folder),
             "/nowhere")
+
+
+    def test_the_program_keeps_its_signal_handlers(self):
+        run("""
+import os, signal
+signals = [signal.SIGINT, signal.SIGQUIT, signal.SIGTERM]
+seen = []
+for number in signals:
+    signal.signal(number, lambda number, frame: seen.append(number))
+import vornask
+vornask.connect("Server=:memory:").cursor().execute("SELECT 1")
+for number in signals:
+    os.kill(os.getpid(), number)
+assert seen == signals, seen""")
 
 
 class EndTest(unittest.TestCase):
@@ -98,6 +113,27 @@ time.sleep(0.1)  # a sanitizer can't fork while a thread starts
 child = os.fork()
 if child == 0: sys.exit()
 assert os.waitpid(child, 0)[1] == 0""", options=())  # Python 3.8 itself fails with "-X dev"
+
+    def test_a_forked_process_leaves_the_engine_to_its_parent(self):
+        self.assertEqual(run("""
+import os, vornask
+cursor = vornask.connect("Server=:memory:").cursor()
+cursor.execute("CREATE TABLE t (a)")
+cursor.execute("INSERT INTO t VALUES (1)")
+for _ in range(5):
+    child = os.fork()
+    if child == 0:
+        uses = [lambda: cursor.execute("SELECT 1"), lambda: vornask.connect("Server=:memory:")]
+        for use in uses:
+            try:
+                use()
+                os._exit(1)
+            except vornask.OperationalError as error:
+                if "forked process" not in str(error): os._exit(2)
+        del cursor, uses, use
+        os._exit(0)
+    assert os.waitpid(child, 0)[1] == 0
+    assert cursor.execute("SELECT a FROM t").fetchall() == [(1,)]""", options=("-W", "ignore")), "")
 
     def test_a_daemon_thread_may_still_work(self):
         self.assertEqual(run("""

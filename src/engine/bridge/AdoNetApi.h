@@ -28,8 +28,10 @@ std::unique_ptr<const TAdoNetApi> ResolveEngineEntries(TLoadAssemblyDelegate loa
                                                        const std::string& directory,
                                                        const std::string& assemblyName);
 
-// Set when the process begins to exit. The managed runtime goes down then, and a call into it could
-// hang or crash: objects that are released later (by static destructors) leave it alone.
-inline std::atomic<bool> EngineStopped{false};
+// Why the engine can't be called any more; null while it can. When the process begins to exit, the
+// managed runtime goes down, and a call into it could hang or crash. In a forked process it has
+// lost its threads, and what it writes into its code would break the parent, which shares that
+// memory. Objects that are released later leave the engine alone.
+inline std::atomic<const char*> EngineStopped{nullptr};
 
 }  // namespace vornask

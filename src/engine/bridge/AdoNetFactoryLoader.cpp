@@ -28,6 +28,7 @@ std::string DefaultSubDirectory(const std::string& assemblyName) {
 }
 
 std::shared_ptr<IAdoNetProviderFactory> CreateFactory(const TAdoNetApi& api) {
+  CheckEngineRuns();
   TAdoNetApi::Handle message = nullptr;
   IAdoNetProviderFactory::THandle factory(api, api.CreateFactory(&message));
   const std::string reason = EngineStringFromHandle(api, message);
@@ -47,6 +48,7 @@ TAdoNetFactoryLoader::TAdoNetFactoryLoader(std::string assemblyName,
 
 void TAdoNetFactoryLoader::LoadEngine() {
   const std::lock_guard guard(lock_);
+  CheckEngineRuns();
   // A runtime that started but whose assembly lacked an entry is kept, and only resolved again.
   if (!loadAssembly_) loadAssembly_ = StartEngineRuntime();
   if (!api_) api_ = ResolveEngineEntries(loadAssembly_, directory_, assemblyName_);

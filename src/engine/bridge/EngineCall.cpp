@@ -23,8 +23,6 @@ void AppendCount(TBytes& out, std::size_t size) {
 
 }  // namespace
 
-void ThrowEngineStopped() { throw EAdoNetError(0, adonetconsts::sEngineStopped); }
-
 TBytes PackSchemaRestrictions(std::span<const std::string> restrictions) {
   TBytes packed;
   AppendCount(packed, restrictions.size());

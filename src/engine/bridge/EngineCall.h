@@ -26,8 +26,6 @@ namespace vornask {
 // UTF-16 units and the units. Numbers are signed 32-bit and nothing is aligned.
 TBytes PackSchemaRestrictions(std::span<const std::string> restrictions);
 
-[[noreturn]] void ThrowEngineStopped();
-
 namespace engine_call {
 
 // The count as the engine takes it; EAdoNetError for one that doesn't fit.
@@ -169,8 +167,7 @@ class TAnswer<std::tuple<>> {
 template <auto Entry, auto Release, class... Arguments>
 auto Call(const TEngineObject<Release>& object, const Arguments&... arguments) {
   using Signature = engine_call::TSignature<decltype(Entry)>;
-  if (EngineStopped.load(std::memory_order_relaxed)) [[unlikely]]
-    ThrowEngineStopped();
+  CheckEngineRuns();
 
   const TAdoNetApi& api = object.GetApi();
   const TAdoNetApi::Handle handle = object.GetHandle();

@@ -6,6 +6,8 @@
 
 namespace vornask {
 
+void ThrowEngineStopped() { throw EAdoNetError(0, EngineStopped.load()); }
+
 std::string EngineStringFromHandle(const TAdoNetApi& api, TAdoNetApi::Handle handle) {
   return Utf16ToUtf8(TEngineText(api, handle).Get());
 }

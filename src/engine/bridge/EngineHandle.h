@@ -14,6 +14,13 @@
 
 namespace vornask {
 
+// Throws EAdoNetError with the reason when the engine can't be called any more.
+[[noreturn]] void ThrowEngineStopped();
+inline void CheckEngineRuns() {
+  if (EngineStopped.load(std::memory_order_relaxed)) [[unlikely]]
+    ThrowEngineStopped();
+}
+
 // Owns one engine handle and gives it back through the entry `Release`, whose status doesn't count.
 template <auto Release>
 class TEngineHandle {

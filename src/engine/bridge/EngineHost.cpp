@@ -1,11 +1,15 @@
 #include "engine/bridge/EngineHost.h"
 
 #include <dlfcn.h>
+#include <pthread.h>
+#include <signal.h>
 
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
+
+#include "engine/bridge/Messages.h"
 
 namespace vornask {
 namespace {
@@ -32,9 +36,34 @@ Function Find(void* library, const char* name) {
   return reinterpret_cast<Function>(dlsym(library, name));
 }
 
-void StopEngineAtExit() {
-  // Registered after the runtime's own handlers, and therefore run before them.
-  static const int registered = std::atexit([] { EngineStopped = true; });
+// The runtime answers these signals itself from its start on, and the program would never hear of
+// them.
+class TEndSignals {
+ public:
+  TEndSignals() {
+    for (TSignal& signal : signals_) sigaction(signal.Number, nullptr, &signal.Action);
+  }
+  ~TEndSignals() {
+    for (const TSignal& signal : signals_) sigaction(signal.Number, &signal.Action, nullptr);
+  }
+  TEndSignals(const TEndSignals&) = delete;
+  TEndSignals& operator=(const TEndSignals&) = delete;
+
+ private:
+  struct TSignal {
+    int Number;
+    struct sigaction Action {};
+  };
+  TSignal signals_[3] = {{SIGINT}, {SIGQUIT}, {SIGTERM}};
+};
+
+void WatchForTheEnd() {
+  static const bool registered = [] {
+    // Registered after the runtime's own handlers, and therefore run before them.
+    std::atexit([] { EngineStopped = adonetconsts::sEngineStopped; });
+    pthread_atfork(nullptr, nullptr, [] { EngineStopped = adonetconsts::sEngineForked; });
+    return true;
+  }();
   static_cast<void>(registered);
 }
 
@@ -53,6 +82,7 @@ TLoadAssemblyDelegate StartHostFxr(const std::string& library, const std::string
 
   // From here on the library may hold a runtime, even after a failure, and can't be unloaded.
   static_cast<void>(host.release());
+  const TEndSignals kept;
   const hostfxr_initialize_parameters parameters{sizeof(parameters), directory.c_str(),
                                                  directory.c_str()};
   void* context = nullptr;
@@ -64,7 +94,7 @@ TLoadAssemblyDelegate StartHostFxr(const std::string& library, const std::string
       initialized >= 0 && getDelegate(context, kLoadAssemblyAndGetFunctionPointer, &load) >= 0;
   close(context);  // always: an open context can block the next start for ever
   if (!found || !load) return nullptr;
-  StopEngineAtExit();
+  WatchForTheEnd();
   return reinterpret_cast<TLoadAssemblyDelegate>(load);
 }
 

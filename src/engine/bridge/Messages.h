@@ -13,7 +13,10 @@ inline constexpr std::string_view sInitializationError = "Initialization error";
 inline constexpr std::string_view sInvalidHandle = "Invlid handle";  // known to users as it is
 inline constexpr std::string_view sUnknownError = "Unknown error";
 inline constexpr std::string_view sValueTooLong = "The value is too long for the engine";
-inline constexpr std::string_view sEngineStopped = "The engine has stopped: the process is ending";
+inline constexpr char sEngineStopped[] = "The engine has stopped: the process is ending";
+inline constexpr char sEngineForked[] =
+    "The engine doesn't run in a forked process: import the module after the fork, or start the "
+    "process with the method \"spawn\"";
 
 inline constexpr std::string_view sReturnsNoRows = "SQL statement doesn't return rows";
 

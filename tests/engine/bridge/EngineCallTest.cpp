@@ -9,6 +9,7 @@
 #include "engine/bridge/AdoNetErrors.h"
 #include "engine/bridge/EngineCall.h"
 #include "engine/bridge/IAdoNetConnection.h"
+#include "engine/bridge/Messages.h"
 
 namespace vornask {
 namespace {
@@ -182,10 +183,10 @@ TEST_F(EngineCallTest, EachObjectIsReleasedOnceAndNoneWithoutAHandle) {
 }
 
 TEST_F(EngineCallTest, TheEngineIsLeftAloneOnceTheProcessEnds) {
-  EngineStopped = true;
+  EngineStopped = adonetconsts::sEngineStopped;
   { const IAdoNetDataReader late({api, &object}); }
   EXPECT_THROW(connection.SetConnectionString("x"), EAdoNetError);
-  EngineStopped = false;
+  EngineStopped = nullptr;
   EXPECT_EQ(released, 0);
 }
 
