@@ -152,7 +152,12 @@ void TAdoNetCommand::BindParams() {
   collection->ClearParameters();
   for (const auto& param : GetParams()) {
     const auto engineParam = engineCommand_->CreateCommandParameter();
-    static_cast<const TAdoNetParamDesc&>(*param).BindTo(*engineParam);
+    try {
+      static_cast<const TAdoNetParamDesc&>(*param).BindTo(*engineParam);
+    } catch (Exception& error) {
+      error.AddPlace("Parameter: " + param->GetName());
+      throw;
+    }
     collection->AddParameter(*engineParam);
   }
 }

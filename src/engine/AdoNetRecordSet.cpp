@@ -101,11 +101,19 @@ std::int32_t TAdoNetRecordSet::InternalFetch(TFetchBlock& block, bool) {
       return i;
     }
     const TRecord record = block[i];  // all null
-    for (const TColumn& column : columns_)
-      if (!row.GetFieldIsDBNull(column.Index))
-        column.Fetch(row, column.Index, record, *column.Field);
+    for (const TColumn& column : columns_) FetchColumn(row, column, record);
   }
   return block.Count();
+}
+
+inline void TAdoNetRecordSet::FetchColumn(IAdoNetDataReader& row, const TColumn& column,
+                                          TRecord record) {
+  try {
+    if (!row.GetFieldIsDBNull(column.Index)) column.Fetch(row, column.Index, record, *column.Field);
+  } catch (Exception& error) {
+    error.AddPlace("Field: " + column.Field->Name);
+    throw;
+  }
 }
 
 // ---- Describing the columns

@@ -34,6 +34,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
   };
   struct TSchema;  // the schema table at one of its rows
 
+  static void FetchColumn(IAdoNetDataReader& row, const TColumn& column, TRecord record);
   TAdoNetCommand& Command() const { return static_cast<TAdoNetCommand&>(GetCommand()); }
   void DescribeColumns();
   void DescribeColumn(TQXFieldDesc& field, TSchema& schema);

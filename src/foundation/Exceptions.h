@@ -15,6 +15,15 @@ class Exception : public std::runtime_error {
   using std::runtime_error::runtime_error;
   explicit Exception(std::string_view message) : std::runtime_error(std::string(message)) {}
   std::string Message() const { return what(); }
+  const char* what() const noexcept override {
+    return placed_.empty() ? std::runtime_error::what() : placed_.c_str();
+  }
+
+  // Puts a line in front that says where it happened. For a catch block that throws it on.
+  void AddPlace(std::string_view place) { placed_ = std::string(place) + "\r\n" + what(); }
+
+ private:
+  std::string placed_;  // the message with its places
 };
 
 // A value that can't be converted: text that is no number, a day that doesn't exist.

@@ -114,7 +114,9 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
     if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
     // The engine may tie a command to the transaction in which it was made.
     if (ownTransaction) recordSet_->Unprepare();
-    recordSet_->Prepare();
+    // A query's columns are known best from its result: an expression has the type that it takes
+    // with its parameters bound.
+    if (!ReturnsRows()) recordSet_->Prepare();
     const std::int64_t changed = run();
     if (ReturnsRows()) {
       recordSet_->Open();
@@ -147,9 +149,15 @@ void TPythonCursor::ExecuteMany(std::string_view sql,
     TQXCommand& command = recordSet_->GetCommand();
     if (parameterSets.empty() && command.GetParams().Count() == 0) return RunOnce(nullptr);
     std::int64_t changed = parameterSets.empty() ? 0 : -1;
-    for (const TPythonSequence& parameters : parameterSets) {
-      if (&parameters != &parameterSets.front()) command.Close();  // rows that nobody can fetch
-      changed = AddRowCount(changed, RunOnce(&parameters));
+    std::size_t set = 0;
+    try {
+      for (const TPythonSequence& parameters : parameterSets) {
+        if (set++ > 0) command.Close();  // rows that nobody can fetch
+        changed = AddRowCount(changed, RunOnce(&parameters));
+      }
+    } catch (Exception& error) {
+      error.AddPlace("Parameter set: " + std::to_string(set));
+      throw;
     }
     return changed;
   });

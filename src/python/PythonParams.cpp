@@ -159,7 +159,13 @@ void BindParams(TParamDescs& params, const TPythonSequence& values,
     // Two keys that differ only in case leave another parameter without a value.
     if (isBound[index]) FailCount();
     isBound[index] = true;
-    BindValue(params[index], values.GetItem(i), inputSizes.GetInputSize(index), converters);
+    const auto inputSize = inputSizes.GetInputSize(index);
+    try {
+      BindValue(params[index], values.GetItem(i), inputSize, converters);
+    } catch (Exception& error) {
+      error.AddPlace("Parameter: " + params[index].GetName());
+      throw;
+    }
   }
 }
 

@@ -143,11 +143,11 @@ TEST_F(AdoNetCommand, RefusesWhatItCannotRun) {
   EXPECT_EQ(failure(*Command("  ")), "No SQL statement provided");
   const auto command = Command("SELECT ?");
   command->GetParams()[0].SetValue(1);  // without a data type
-  EXPECT_EQ(failure(*command), "Unsupported data type");
+  EXPECT_EQ(failure(*command), "Parameter: p1\r\nUnsupported data type");
   Set(command->GetParams()[0], dkMemo, TVariant::Object(MakeRef<TVariantObject>()));
-  EXPECT_EQ(failure(*command), "Cannot convert type");
+  EXPECT_EQ(failure(*command), "Parameter: p1\r\nCannot convert type");
   Set(command->GetParams()[0], dkInt8, 200);
-  EXPECT_EQ(failure(*command), "Cannot convert type");
+  EXPECT_EQ(failure(*command), "Parameter: p1\r\nCannot convert type");
   EXPECT_EQ(Failure<Exception>([&] { command->ExecuteBatch(1, 0); }),
             "Execute Batch is not supported");
   command->SetConnection(nullptr);
@@ -189,7 +189,7 @@ TEST_F(AdoNetCommand, AFailureAnywhereLeavesTheCommandUsable) {
         insert->Unprepare();
       };
       OrderFaults((entry + "@1:fail=broken").c_str());
-      EXPECT_EQ(Failure<EAdoNetError>(run), "broken") << entry;
+      EXPECT_TRUE(Failure<EAdoNetError>(run).ends_with("broken")) << entry;
       EXPECT_EQ(Failure<Exception>(run), "") << entry;
       EXPECT_EQ(LiveHandles(), handles) << entry;
     }
@@ -206,7 +206,7 @@ TEST_F(AdoNetCommand, AFailureAnywhereLeavesTheCommandUsable) {
         EXPECT_EQ(ReadAll(*select), (std::vector<TRow>{{"1"}}));
       };
       OrderFaults((entry + "@1:fail=broken").c_str());
-      EXPECT_EQ(Failure<EAdoNetError>(run), "broken") << entry;
+      EXPECT_TRUE(Failure<EAdoNetError>(run).ends_with("broken")) << entry;
       select->Close();
       select->Unprepare();
       EXPECT_EQ(Failure<Exception>(run), "") << entry;

@@ -161,6 +161,16 @@ class ParameterTest(DatabaseTest):
                              self.cursor.execute, "INSERT INTO t VALUES (:a, :b)", *arguments)
         self.assertEqual(self.judge("SELECT * FROM t"), [])
 
+    def test_errors_name_the_parameter(self):
+        wrong = 2 ** 63
+        for execute, sql, arguments, text in (
+                (self.cursor.execute, "INSERT INTO t VALUES (?, ?)", ("x", wrong), "Parameter: p2\r\n"),
+                (self.cursor.execute, "INSERT INTO t VALUES (:a, :b)", {"b": wrong, "a": 1},
+                 "Parameter: b\r\n"),
+                (self.cursor.executemany, "INSERT INTO t VALUES (?, ?)", [(1, "x"), (2, "x"), (wrong, "x")],
+                 "Parameter set: 3\r\nParameter: p1\r\ncannot create value")):
+            self.assertFails(vornask.OperationalError, text, execute, sql, arguments)
+
     def test_none_is_null_or_nothing(self):
         self.cursor.execute("INSERT INTO t VALUES (?, NULL)", None)
         self.assertEqual(self.cursor.execute("SELECT * FROM t", None).fetchall(), [(None, None)])
@@ -222,6 +232,12 @@ class StateTest(DatabaseTest):
                     self.cursor.setinputsizes):
             self.assertFails(vornask.InterfaceError, "the cursor already closed", use)
         self.assertEqual((self.cursor.rowcount, self.cursor.rownumber), (-1, None))
+
+    def test_a_value_that_cannot_be_read_names_its_column(self):
+        self.cursor.execute("CREATE TABLE t (a INTEGER, b INTEGER)")
+        self.cursor.execute("INSERT INTO t VALUES (1, 'one')")
+        self.assertFails(vornask.OperationalError, "Field: b\r\n'one' can't be read",
+                         self.cursor.execute, "SELECT a, b FROM t")
 
     def test_failures_while_fetching_reach_the_program(self):
         self.cursor.execute("CREATE TABLE t (a INTEGER)")
