@@ -4,7 +4,6 @@
 #include <charconv>
 #include <iterator>
 
-#include "TypeGuess.h"
 #include "foundation/Text.h"
 
 namespace vornask::local_engine {
@@ -92,6 +91,22 @@ bool HasLength(DbType type) {
   }
 }
 
+bool IsInteger(DbType type) {
+  switch (type) {
+    case DbType::Byte:
+    case DbType::Int16:
+    case DbType::Int32:
+    case DbType::Int64:
+    case DbType::SByte:
+    case DbType::UInt16:
+    case DbType::UInt32:
+    case DbType::UInt64:
+      return true;
+    default:
+      return false;
+  }
+}
+
 std::string TextOrEmpty(const char* text) { return text ? text : ""; }
 
 void AddKeyInformation(sqlite3* database, const char* schema, ColumnInfo& column) {
@@ -127,19 +142,19 @@ std::optional<DeclaredType> ParseDeclaredType(std::string_view declared) {
   return result;
 }
 
-std::vector<ColumnInfo> DescribeColumns(const Statement& statement, std::span<const Cell> firstRow,
-                                        const Limits& limits) {
+std::vector<ColumnInfo> DescribeColumns(const Statement& statement) {
+  if (statement.ColumnCount() == 0) return {};
   sqlite3_stmt* compiled = statement.Get();
   sqlite3* database = statement.GetDatabase()->Get();
+  // SQLite declares the columns of a union as its first query has them, while the others may add
+  // fractions. That the word may stand in a name or a text does no harm.
+  const bool maybeUnion = sqlite3_strlike("%union%", sqlite3_sql(compiled), 0) == 0;
   std::vector<ColumnInfo> columns;
-  std::vector<std::size_t> untyped;
   for (int i = 0; i < statement.ColumnCount(); ++i) {
     ColumnInfo column;
     const auto declared = ParseDeclaredType(TextOrEmpty(sqlite3_column_decltype(compiled, i)));
-    if (declared)
-      static_cast<DeclaredType&>(column) = *declared;
-    else
-      untyped.push_back(columns.size());
+    if (declared) static_cast<DeclaredType&>(column) = *declared;
+    column.typeFollowsValues = !declared || (maybeUnion && IsInteger(declared->type));
     column.name = TextOrEmpty(sqlite3_column_name(compiled, i));
     column.baseTable = TextOrEmpty(sqlite3_column_table_name(compiled, i));
     column.baseColumn = TextOrEmpty(sqlite3_column_origin_name(compiled, i));
@@ -147,7 +162,6 @@ std::vector<ColumnInfo> DescribeColumns(const Statement& statement, std::span<co
       AddKeyInformation(database, sqlite3_column_database_name(compiled, i), column);
     columns.push_back(std::move(column));
   }
-  if (!untyped.empty()) GuessTypes(statement, firstRow, limits, untyped, columns);
   return columns;
 }
 

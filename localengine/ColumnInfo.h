@@ -4,18 +4,16 @@
 // names one of the engine's types, or a type of the usual SQL dialects. SQLite chooses its storage
 // from the same words, so that "TEXT Decimal(30,10)" keeps every digit and "TEXT String(20)" keeps
 // the zeros of "007". A column without a known type, such as an expression, takes the type that its
-// first values have.
+// values have.
 #pragma once
 
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Database.h"
-#include "Value.h"
 
 namespace vornask::local_engine {
 
@@ -59,6 +57,7 @@ struct DeclaredType {
 std::optional<DeclaredType> ParseDeclaredType(std::string_view declared);
 
 struct ColumnInfo : DeclaredType {
+  bool typeFollowsValues = false;
   std::string name;
   std::string baseColumn, baseTable;  // empty for an expression
   bool allowNull = true;
@@ -66,8 +65,7 @@ struct ColumnInfo : DeclaredType {
   bool autoIncrement = false;
 };
 
-// Describes the columns of a statement. `firstRow` is the row that it stands on, if it runs.
-std::vector<ColumnInfo> DescribeColumns(const Statement& statement, std::span<const Cell> firstRow,
-                                        const Limits& limits);
+// Describes the columns of a statement as far as that is possible without their values.
+std::vector<ColumnInfo> DescribeColumns(const Statement& statement);
 
 }  // namespace vornask::local_engine

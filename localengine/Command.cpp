@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "RowSource.h"
+#include "dataaccess/parser/SQLParser.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask::local_engine {
@@ -20,6 +21,21 @@ std::string QuoteName(const std::string& name) {
   std::string quoted = "\"";
   for (const char letter : name) quoted.append(letter == '"' ? 2 : 1, letter);
   return quoted + '"';
+}
+
+// Whoever begins a transaction by a statement has none on the connection that could be committed:
+// its changes would be lost with the connection.
+void RefuseTransactions(std::string_view sql) {
+  TSQLParser parser(sql);
+  parser.SkipComments = true;
+  const int first = parser.GetNext();
+  const bool isEnd = first == lxCOMMIT || first == lxEND || first == lxROLLBACK;
+  if (first != lxBEGIN && !isEnd) return;
+  for (int code = first; code != lxEnd; code = parser.GetNext())
+    if (code == lxTO) return;  // back to a savepoint
+  throw Exception(
+      "Transactions don't begin and end by a statement: turn autocommit off, and end them with "
+      "commit() or rollback().");
 }
 
 }  // namespace
@@ -73,7 +89,7 @@ std::shared_ptr<DataReader> Command::ExecuteCommandReader2(std::int32_t behavior
   auto statement = Compile();
   std::unique_ptr<RowSource> source;
   if (behavior & kSchemaOnly) {
-    source = std::make_unique<StatementDescription>(std::move(statement), limits_);
+    source = std::make_unique<StatementDescription>(statement, limits_);
   } else {
     BindParameters(*statement);
     source = std::make_unique<StatementRows>(std::move(statement), limits_);
@@ -96,9 +112,11 @@ std::shared_ptr<Statement> Command::Compile() {
   const auto& database = connection_->GetDatabase();
   // A reader may still read from the last execution; then this one needs a statement of its own.
   const bool idle = statement_.use_count() == 1;
-  if (!idle || statement_->GetDatabase() != database)
+  if (!idle || statement_->GetDatabase() != database) {
+    if (type_ == kText) RefuseTransactions(text_);
     statement_ = std::make_shared<Statement>(
         database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
+  }
   return statement_;
 }
 

@@ -17,6 +17,20 @@ void Run(const std::shared_ptr<Database>& database, const char* sql, const Limit
   Statement(database, sql).Next(limits);
 }
 
+// Each transaction waits for the disk, mostly for the journal file that comes and goes with it. The
+// connection keeps that file while it is open. A database with a write-ahead log has none.
+void KeepJournal(const std::shared_ptr<Database>& database, const Limits& limits) {
+  Statement mode(database, "PRAGMA journal_mode");
+  if (ToText(mode.Next(limits)[0]) == u"delete")
+    Run(database, "PRAGMA journal_mode = PERSIST", limits);
+}
+
+void DropJournal(const std::shared_ptr<Database>& database, const Limits& limits) {
+  Statement mode(database, "PRAGMA journal_mode");
+  if (ToText(mode.Next(limits)[0]) == u"persist")
+    Run(database, "PRAGMA journal_mode = DELETE", limits);
+}
+
 }  // namespace
 
 Connection::~Connection() {
@@ -51,6 +65,7 @@ void Connection::OpenConnection() {
   auto database = std::make_shared<Database>(settings_.server);
   // SQLite looks into the file at the first statement only.
   Run(database, "PRAGMA schema_version", limits_);
+  KeepJournal(database, limits_);
   database_ = std::move(database);
 }
 
@@ -61,6 +76,7 @@ void Connection::CloseConnection() {
     if (const auto reader = held.lock()) reader->CloseDataReader();
   const auto database = std::exchange(database_, nullptr);
   if (database && database->InTransaction()) Run(database, "ROLLBACK", limits_);
+  if (database) DropJournal(database, limits_);
 }
 
 void Connection::ChangeConnectionDatabase(const std::string& name) const {

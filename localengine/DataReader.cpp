@@ -43,13 +43,13 @@ constexpr SchemaColumn kSchemaColumns[] = {
 
 }  // namespace
 
-std::int32_t DataReader::GetFieldOrdinal(const std::string& name) {
+std::int32_t DataReader::GetFieldOrdinal(const std::string& name) const {
   const std::int32_t index = IndexOfColumn(Columns(), name);
   if (index < 0) throw Exception("There is no column '" + name + "'.");
   return index;
 }
 
-std::shared_ptr<DataTable> DataReader::GetDataReaderSchemaTable() {
+std::shared_ptr<DataTable> DataReader::GetDataReaderSchemaTable() const {
   std::vector<ColumnInfo> columns;
   for (const SchemaColumn& schemaColumn : kSchemaColumns) {
     ColumnInfo& column = columns.emplace_back();
@@ -85,12 +85,7 @@ RowSource& DataReader::Source() const {
   return *source_;
 }
 
-const std::vector<ColumnInfo>& DataReader::Columns() {
-  if (!columns_) columns_ = Source().DescribeColumns();
-  return *columns_;
-}
-
-const ColumnInfo& DataReader::ColumnAt(std::int32_t i) {
+const ColumnInfo& DataReader::ColumnAt(std::int32_t i) const {
   const auto& columns = Columns();
   if (static_cast<std::size_t>(i) >= columns.size())
     throw Exception("There is no column " + std::to_string(i) + ".");

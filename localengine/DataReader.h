@@ -34,8 +34,8 @@ class DataReader {
         ahead_(source_->Next()),
         hasRows_(!ahead_->empty()) {}
 
-  std::string GetFieldName(std::int32_t i) { return ColumnAt(i).name; }
-  std::int32_t GetFieldOrdinal(const std::string& name);
+  std::string GetFieldName(std::int32_t i) const { return ColumnAt(i).name; }
+  std::int32_t GetFieldOrdinal(const std::string& name) const;
   bool GetFieldIsDBNull(std::int32_t i) const { return IsNull(Field(i)); }
   bool GetFieldAsBoolean(std::int32_t i) const { return ToBoolean(Field(i)); }
   std::uint8_t GetFieldAsByte(std::int32_t i) const { return ToInteger<std::uint8_t>(Field(i)); }
@@ -64,7 +64,7 @@ class DataReader {
   std::string GetFieldAsGuid(std::int32_t i) const { return ToGuid(Field(i)); }
   std::u16string GetFieldAsXML(std::int32_t i) const { return ToText(Field(i)); }
   Bytes GetFieldAsBytes(std::int32_t i) const { return ToBytes(Field(i)); }
-  std::uint16_t GetFieldDBType(std::int32_t i) {
+  std::uint16_t GetFieldDBType(std::int32_t i) const {
     return static_cast<std::uint16_t>(ColumnAt(i).type);
   }
 
@@ -72,7 +72,9 @@ class DataReader {
     return Registry::Get().Release<DataReader>(handle);
   }
   std::int32_t GetDataReaderDepth() const { return 0; }
-  std::int32_t GetDataReaderFieldCount() const { return Source().ColumnCount(); }
+  std::int32_t GetDataReaderFieldCount() const {
+    return static_cast<std::int32_t>(Columns().size());
+  }
   bool GetDataReaderHasRows() const { return hasRows_; }
   bool GetDataReaderIsClosed() const { return !source_; }
   std::int32_t GetDataReaderRecordsAffected() const {
@@ -80,15 +82,15 @@ class DataReader {
   }
   std::int32_t GetDataReaderVisibleFieldCount() const { return GetDataReaderFieldCount(); }
   // A row for each column, with its name, type, size and where it comes from.
-  std::shared_ptr<DataTable> GetDataReaderSchemaTable();
+  std::shared_ptr<DataTable> GetDataReaderSchemaTable() const;
   bool NextDataReaderResult() const { return false; }  // a command holds one statement
   bool ReadDataReader();
   void CloseDataReader();
 
  private:
   RowSource& Source() const;
-  const std::vector<ColumnInfo>& Columns();
-  const ColumnInfo& ColumnAt(std::int32_t i);
+  const std::vector<ColumnInfo>& Columns() const { return Source().Columns(); }
+  const ColumnInfo& ColumnAt(std::int32_t i) const;
   const Cell& Field(std::int32_t i) const {
     if (static_cast<std::size_t>(i) >= row_.size()) [[unlikely]]
       NoField(i);
@@ -103,7 +105,6 @@ class DataReader {
   bool hasRows_;
   std::span<const Cell> row_;
   std::int32_t recordsAffected_ = -1;
-  std::optional<std::vector<ColumnInfo>> columns_;
 };
 
 }  // namespace vornask::local_engine

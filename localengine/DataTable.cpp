@@ -15,8 +15,7 @@ class TableRows : public RowSource {
   TableRows(std::vector<ColumnInfo> columns, std::shared_ptr<const DataTable::Rows> rows)
       : columns_(std::move(columns)), rows_(std::move(rows)) {}
 
-  std::int32_t ColumnCount() const override { return static_cast<std::int32_t>(columns_.size()); }
-  std::vector<ColumnInfo> DescribeColumns() const override { return columns_; }
+  const std::vector<ColumnInfo>& Columns() const override { return columns_; }
   std::span<const Cell> Next() override {
     cells_.clear();
     if (next_ < rows_->size())
@@ -59,13 +58,14 @@ std::int32_t ColumnCollection::IndexOfColumnName(const std::string& name) const 
   return IndexOfColumn(columns_, name);
 }
 
-DataTable::DataTable(RowSource& source) : columns_(source.DescribeColumns()) {
+DataTable::DataTable(RowSource& source) {
   auto rows = std::make_shared<Rows>();
   for (auto row = source.Next(); !row.empty(); row = source.Next()) {
     auto& values = rows->emplace_back();
     for (const Cell& cell : row) values.push_back(Own(cell));
   }
   rows_ = std::move(rows);
+  columns_ = source.Columns();
 }
 
 std::shared_ptr<DataReader> DataTable::CreateDataTableReader() const {

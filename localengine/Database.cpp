@@ -1,6 +1,7 @@
 #include "Database.h"
 
 #include <algorithm>
+#include <mutex>
 #include <new>
 #include <thread>
 #include <utility>
@@ -40,7 +41,21 @@ bool IsRowChange(const std::string& sql) {
   return false;
 }
 
+// The open databases of this process.
+struct OpenDatabases {
+  std::mutex mutex;
+  std::vector<const Database*> databases;
+};
+OpenDatabases& AllOpen() {
+  static auto& all = *new OpenDatabases;  // as long-lived as the entries
+  return all;
+}
+
 }  // namespace
+
+void CheckCancelled(const Limits& limits) {
+  if (limits.cancelled) throw Interrupted(kCancelled);
+}
 
 Database::Database(const std::string& address) {
   RefuseZeroCharacter(address);
@@ -57,11 +72,31 @@ Database::Database(const std::string& address) {
   sqlite3_busy_handler(
       connection,
       [](void* self, int attempts) {
-        if (static_cast<Database*>(self)->MustStop()) return 0;
+        auto& database = *static_cast<Database*>(self);
+        if (database.WaitsForThisProcess() || database.MustStop()) return 0;
         std::this_thread::sleep_for(std::chrono::milliseconds(std::min(attempts + 1, 25)));
         return 1;
       },
       this);
+  file_ = sqlite3_db_filename(connection, "main");
+  const std::lock_guard lock(AllOpen().mutex);
+  AllOpen().databases.push_back(this);
+}
+
+Database::~Database() {
+  const std::lock_guard lock(AllOpen().mutex);
+  std::erase(AllOpen().databases, this);
+}
+
+bool Database::WaitsForThisProcess() const {
+  if (file_.empty()) return false;
+  // Readers are in the way only of a transaction that is written to the file.
+  const bool writes = sqlite3_txn_state(Get(), "main") == SQLITE_TXN_WRITE;
+  const int least = writes ? SQLITE_TXN_READ : SQLITE_TXN_WRITE;
+  const std::lock_guard lock(AllOpen().mutex);
+  return std::ranges::any_of(AllOpen().databases, [&](const Database* other) {
+    return other != this && other->lock_ >= least && other->file_ == file_;
+  });
 }
 
 bool Database::MustStop() {
@@ -75,18 +110,25 @@ bool Database::MustStop() {
 }
 
 bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
-  if (limits.cancelled) throw Interrupted(kCancelled);
+  CheckCancelled(limits);
   running_ = &limits;
   deadline_.reset();
   const int result = sqlite3_step(statement);
   running_ = nullptr;
+  if (result != SQLITE_ROW) lock_ = sqlite3_txn_state(Get(), "main");
   if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
   if (result == SQLITE_INTERRUPT)
     throw Interrupted(limits.cancelled ? kCancelled : "Timeout expired.");
   Fail();
 }
 
-void Database::Fail() const { throw Exception(sqlite3_errmsg(Get())); }
+void Database::Fail() const {
+  if (sqlite3_errcode(Get()) == SQLITE_BUSY && WaitsForThisProcess())
+    throw Exception(
+        "Another connection of this program has locked the database: end its transaction with "
+        "commit() or rollback().");
+  throw Exception(sqlite3_errmsg(Get()));
+}
 
 Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
     : database_(std::move(database)) {

@@ -35,18 +35,22 @@ class Interrupted : public Exception {
   using Exception::Exception;
 };
 
+void CheckCancelled(const Limits& limits);
+
 class Database {
  public:
   // A file name, ":memory:" or a "file:" address. A missing file is created.
   explicit Database(const std::string& address);
+  ~Database();
   Database(const Database&) = delete;
   Database& operator=(const Database&) = delete;
 
   sqlite3* Get() const { return connection_.get(); }
   bool InTransaction() const { return sqlite3_get_autocommit(Get()) == 0; }
 
-  // One step of a statement: true for a row, false at the end. While another connection holds a
-  // lock, it waits as long as the limits allow.
+  // One step of a statement: true for a row, false at the end. While another process holds a lock,
+  // it waits as long as the limits allow. For a transaction of this process it doesn't wait: the
+  // host's threads may take turns, so that the one that could end it waits for this one.
   bool Step(sqlite3_stmt* statement, const Limits& limits);
 
   // Throws SQLite's text for the last failed call.
@@ -58,9 +62,12 @@ class Database {
   };
 
   bool MustStop();
+  bool WaitsForThisProcess() const;
 
   std::unique_ptr<sqlite3, Close> connection_;
-  const Limits* running_ = nullptr;  // of the step that runs now
+  std::string file_;                        // empty for a database in memory
+  std::atomic<int> lock_{SQLITE_TXN_NONE};  // of the open transaction
+  const Limits* running_ = nullptr;         // of the step that runs now
   std::optional<std::chrono::steady_clock::time_point> deadline_;
 };
 

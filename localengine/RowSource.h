@@ -4,11 +4,13 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
 #include "ColumnInfo.h"
 #include "Database.h"
+#include "RowBuffer.h"
 #include "Value.h"
 
 namespace vornask::local_engine {
@@ -17,46 +19,53 @@ class RowSource {
  public:
   virtual ~RowSource() = default;
 
-  virtual std::int32_t ColumnCount() const = 0;
-  virtual std::vector<ColumnInfo> DescribeColumns() const = 0;
-
   // The next row, whose cells live until the next call; no cells after the last row.
   virtual std::span<const Cell> Next() = 0;
+
+  // Known from the first Next() on.
+  virtual const std::vector<ColumnInfo>& Columns() const = 0;
 
   // Rows that the statement inserted, changed or deleted; -1 for one that does nothing of the kind.
   virtual std::int32_t RecordsAffected() const { return -1; }
 };
 
-// A statement's columns without its rows.
-class StatementDescription : public RowSource {
+// A statement that runs, its parameters bound. It is reset at the end, so that its locks go. The
+// rows come one by one, unless the type of a column follows its values: then the first Next() reads
+// the whole result.
+class StatementRows : public RowSource {
  public:
-  StatementDescription(std::shared_ptr<Statement> statement, std::shared_ptr<const Limits> limits)
+  StatementRows(std::shared_ptr<Statement> statement, std::shared_ptr<const Limits> limits)
       : statement_(std::move(statement)), limits_(std::move(limits)) {}
-
-  std::int32_t ColumnCount() const override { return statement_->ColumnCount(); }
-  std::vector<ColumnInfo> DescribeColumns() const override {
-    return local_engine::DescribeColumns(*statement_, row_, *limits_);
-  }
-  std::span<const Cell> Next() override { return {}; }
-
- protected:
-  std::shared_ptr<Statement> statement_;
-  std::shared_ptr<const Limits> limits_;
-  std::span<const Cell> row_;
-};
-
-// A statement that runs, its parameters bound. It is reset at the end, so that its locks go.
-class StatementRows : public StatementDescription {
- public:
-  using StatementDescription::StatementDescription;
   ~StatementRows() override { statement_->Reset(); }
 
   std::span<const Cell> Next() override;
+  const std::vector<ColumnInfo>& Columns() const override { return *columns_; }
   std::int32_t RecordsAffected() const override { return recordsAffected_; }
 
  private:
+  std::span<const Cell> Step();
+  void KeepResult(std::span<const Cell> row);
+
+  std::shared_ptr<Statement> statement_;
+  std::shared_ptr<const Limits> limits_;
+  std::optional<std::vector<ColumnInfo>> columns_;
+  std::optional<RowBuffer> kept_;
   bool ended_ = false;
   std::int32_t recordsAffected_ = -1;
+};
+
+// A statement's columns without its rows. A query runs for that if the type of a column follows
+// its values; parameters without a value are NULL.
+class StatementDescription : public RowSource {
+ public:
+  StatementDescription(const std::shared_ptr<Statement>& statement,
+                       const std::shared_ptr<const Limits>& limits);
+
+  std::span<const Cell> Next() override { return {}; }
+  const std::vector<ColumnInfo>& Columns() const override { return columns_; }
+
+ private:
+  std::vector<ColumnInfo> columns_;
 };
 
 }  // namespace vornask::local_engine

@@ -1,5 +1,7 @@
 // Connections, their transactions and locks, and several threads at once.
 
+#include <sqlite3.h>
+
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -136,12 +138,15 @@ TEST_F(ConnectionTest, ClosingEndsReadersAndTheirLocks) {
 }
 
 TEST_F(ConnectionTest, AWriterWaitsForALockAsLongAsItsCommandMay) {
-  const Handle first = OpenFile();
-  const Handle second = OpenFile();
-  Run("CREATE TABLE t (a)", first);
-  const Handle transaction = Begin(first);
-  Run("INSERT INTO t VALUES (1)", first);
-  const Handle command = Command("INSERT INTO t VALUES (2)", second);
+  const Handle connection = OpenFile();
+  Run("CREATE TABLE t (a)", connection);
+  sqlite3* stranger = nullptr;  // not the engine's, as if another process had it
+  ASSERT_EQ(sqlite3_open(File().c_str(), &stranger), SQLITE_OK);
+  const auto run = [&](const char* sql) {
+    EXPECT_EQ(sqlite3_exec(stranger, sql, nullptr, nullptr, nullptr), SQLITE_OK);
+  };
+  run("BEGIN; INSERT INTO t VALUES (1)");
+  const Handle command = Command("INSERT INTO t VALUES (2)", connection);
   std::int32_t affected = 0;
   ASSERT_EQ(Engine().SetCommandTimeout(command, 1), 0);
   EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure);
@@ -150,11 +155,57 @@ TEST_F(ConnectionTest, AWriterWaitsForALockAsLongAsItsCommandMay) {
   ASSERT_EQ(Engine().SetCommandTimeout(command, 30), 0);
   std::thread commit([&] {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    EXPECT_EQ(Engine().CommitTransaction(transaction), 0);
+    run("COMMIT");
   });
   EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), 0) << Error(command);
   EXPECT_EQ(affected, 1);
   commit.join();
+  sqlite3_close(stranger);
+}
+
+TEST_F(ConnectionTest, AWriterDoesNotWaitForItsOwnProcess) {
+  const Handle first = OpenFile();
+  const Handle second = OpenFile();
+  Run("CREATE TABLE t (a)", first);
+  const Handle writing = Begin(first);
+  Run("INSERT INTO t VALUES (1)", first);
+  const Handle command = Command("INSERT INTO t VALUES (2)", second);
+  const auto start = std::chrono::steady_clock::now();
+  std::int32_t affected = 0;
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure);
+  EXPECT_TRUE(Error(command).starts_with("Another connection of this program")) << Error(command);
+  EXPECT_EQ(Engine().CommitTransaction(writing), 0);
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), 0) << Error(command);
+
+  // A transaction that only reads is in the way of a commit, and of nothing before that.
+  const Handle reading = Begin(first);
+  EXPECT_EQ(Rows(Query("SELECT count(*) FROM t", first)), "2");
+  const Handle next = Begin(second);
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), 0) << Error(command);
+  EXPECT_EQ(Engine().CommitTransaction(next), kFailure);
+  EXPECT_EQ(Engine().CommitTransaction(reading), 0);
+  EXPECT_EQ(Engine().CommitTransaction(next), 0);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+TEST_F(ConnectionTest, NoStatementBeginsOrEndsATransaction) {
+  const Handle connection = OpenFile();
+  for (const char* sql : {"BEGIN", "begin immediate", "/* now */ COMMIT;", "END", "ROLLBACK"}) {
+    const Handle command = Command(sql, connection);
+    std::int32_t affected = 0;
+    EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure) << sql;
+    EXPECT_NE(Error(command).find("commit() or rollback()"), std::string::npos) << Error(command);
+  }
+  Begin(connection);
+  for (const char* sql : {"SAVEPOINT a", "ROLLBACK TRANSACTION TO SAVEPOINT a", "RELEASE a"})
+    Run(sql, connection);
+}
+
+TEST_F(ConnectionTest, TheJournalGoesWithItsConnection) {
+  const Handle connection = OpenFile();
+  Run("CREATE TABLE t (a)", connection);
+  EXPECT_EQ(Engine().CloseConnection(connection), 0);
+  EXPECT_FALSE(std::filesystem::exists(File() + "-journal"));
 }
 
 TEST_F(ConnectionTest, ThreadsWorkSideBySide) {

@@ -87,39 +87,51 @@ TEST_F(ValueTest, TheDeclaredTypeNamesTheColumnsType) {
   }
 }
 
-TEST_F(ValueTest, AnExpressionTakesTheTypeOfItsFirstValues) {
+TEST_F(ValueTest, AnExpressionTakesTheTypeOfAllItsValues) {
   struct {
     const char* sql;
     std::int32_t type;
   } constexpr kCases[] = {
-      {"SELECT count(*)", 12},           {"SELECT 1.5", 8},           {"SELECT x'00'", 1},
-      {"SELECT 'a' || 'b'", 16},         {"SELECT NULL", 16},         {"SELECT 1 WHERE 0", 16},
-      {"VALUES (NULL), (10), (2.5)", 8}, {"VALUES (1), ('one')", 16},
+      {"SELECT count(*)", 12},
+      {"SELECT 1.5", 8},
+      {"SELECT x'00'", 1},
+      {"SELECT 'a' || 'b'", 16},
+      {"SELECT NULL", 16},
+      {"SELECT 1 WHERE 0", 16},
+      {"VALUES (NULL), (10), (2.5)", 8},
+      {"VALUES (1), ('one')", 16},
+      {"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000) "
+       "SELECT iif(i < 20000, i, 0.5) FROM n",
+       8},
   };
   for (const auto& [sql, type] : kCases)
     EXPECT_EQ(SchemaNumber(Describe(Query(sql)), u"ProviderType"), type) << sql;
 }
 
-TEST_F(ValueTest, AnExpressionHasItsTypeBeforeParametersAreBound) {
-  Run("CREATE TABLE t (id INTEGER PRIMARY KEY, price DECIMAL(9, 2), name TEXT)");
-  Run("INSERT INTO t VALUES (1, 10, 'a'), (2, 2.5, 'b')");
+TEST_F(ValueTest, AnExpressionWithAParameterHasItsTypeOnceItRuns) {
+  Run("CREATE TABLE t (id INTEGER PRIMARY KEY, price DECIMAL(9, 2))");
+  Run("INSERT INTO t VALUES (1, 10), (2, 2.5)");
   struct {
     const char* sql;
-    std::int32_t type;
+    std::int32_t before, running;
   } constexpr kCases[] = {
-      {"SELECT price * 2 FROM t WHERE id = :id", 8},
-      {"SELECT id + 1 FROM t WHERE id > 1 ORDER BY id LIMIT :count", 12},
-      {"SELECT count(*) FROM t WHERE name = :name", 12},
-      {"SELECT max(id) FROM (SELECT id FROM t LIMIT 1) WHERE id = :id -- WHERE", 12},
-      {"SELECT :a + 1", 16},
+      {"SELECT price * 2 FROM t", 8, 8},
+      {"SELECT count(*) FROM t WHERE id = :v", 12, 12},
+      {"SELECT price * 2 FROM t WHERE id = :v", 16, 8},
+      {"SELECT id + 1 FROM t ORDER BY id LIMIT :v", 16, 12},  // which can't be NULL
+      {"SELECT :v", 16, 12},
   };
-  for (const auto& [sql, type] : kCases) {
+  for (const auto& [sql, before, running] : kCases) {
     const Handle command = Command(sql);
-    Handle reader = nullptr;
     constexpr std::int32_t kSchemaOnly = 2;
-    ASSERT_EQ(Engine().ExecuteCommandReader2(command, kSchemaOnly, &reader), 0) << Error(command);
-    Keep(reader, Engine().ReleaseDataReader);
-    EXPECT_EQ(SchemaNumber(Describe(reader), u"ProviderType"), type) << sql;
+    const auto type = [&](std::int32_t behavior) {
+      Handle reader = nullptr;
+      EXPECT_EQ(Engine().ExecuteCommandReader2(command, behavior, &reader), 0) << Error(command);
+      return SchemaNumber(Describe(Keep(reader, Engine().ReleaseDataReader)), u"ProviderType");
+    };
+    EXPECT_EQ(type(kSchemaOnly), before) << sql;
+    Engine().SetParameterAsInt32(Parameter(command, "v"), 2);
+    EXPECT_EQ(type(0), running) << sql;
   }
 }
 

@@ -100,6 +100,18 @@ class TransactionTest(DatabaseTest):
         self.assertFails(
             vornask.ProgrammingError, "invalid param type", setattr, self.connection, "autocommit", 1)
 
+    def test_a_transaction_is_not_begun_by_a_statement(self):
+        self.connection.autocommit = True
+        self.assertFails(vornask.OperationalError, "commit()", self.cursor.execute, "BEGIN")
+
+    def test_a_second_writer_does_not_wait_for_the_first(self):
+        self.insert(1)
+        other = vornask.connect(server=self.path).cursor()
+        self.assertFails(vornask.OperationalError, "Another connection of this program",
+                         other.execute, "INSERT INTO t VALUES (2)")
+        self.connection.commit()
+        other.execute("INSERT INTO t VALUES (2)")
+
     def test_closing_rolls_back(self):
         self.insert(1)
         self.connection.close()

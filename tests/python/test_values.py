@@ -55,6 +55,20 @@ class ValueTest(DatabaseTest):
             with self.subTest(declared=declared):
                 self.assertEqual(self.roundtrip(declared, stored), expected)
 
+    def test_computed_columns_have_the_type_of_their_values(self):
+        self.cursor.execute("CREATE TABLE t (id INTEGER, price TEXT Decimal(9,2))")
+        self.cursor.executemany("INSERT INTO t VALUES (?, ?)",
+                                [(i, 0.5 if i == 299 else i) for i in range(300)])
+        for sql, *parameters in (
+                ("SELECT id, sum(price) FROM t GROUP BY id ORDER BY id",),
+                ("SELECT price * ? FROM t ORDER BY id", 2),
+                ("SELECT count(*) * ?, max(price) FROM t WHERE id < ?", 3, 7),
+                ("SELECT id FROM t UNION ALL SELECT 0.25",),
+                ("SELECT ?, ?, ?, ?", 7, 0.5, "x", None)):
+            with self.subTest(sql=sql):
+                rows = self.cursor.execute(sql, parameters).fetchall()
+                self.assertEqual(rows, self.judge(sql, *parameters))
+
     def test_a_time_with_an_offset_keeps_it(self):
         for text, expected in (
                 ("2024-01-02 10:00:00 +05:30",
