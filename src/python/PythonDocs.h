@@ -274,7 +274,12 @@ SYNTAX
 ARGUMENTS
 
     parameter_sets
-        A sequence with the parameters of each execution, as `execute` takes them.)";
+        A sequence with the parameters of each execution, as `execute` takes them.
+
+REMARKS
+
+    While autocommit is on, each execution is a transaction of its own and waits for the disk or
+    the server. To load many rows, turn it off and call commit() once at the end.)";
 
 inline constexpr TDocstring kCursorCloseDoc =
     R"(Closes the cursor.
