@@ -62,14 +62,18 @@ std::optional<std::string> BuildDigestAuthorization(std::string_view challenge,
       hash(hash(user + ':' + credentials.Password) + ':' + nonce + ":00000001:" + clientNonce +
            ":auth:" + hash(Format("%s:%s", GetMethodToken(method), target)));
 
-  // The name of the algorithm goes back as well: without it, servers take the digest for MD5.
-  const std::string name = parameters.GetValue("algorithm");
-  return Format(
-             "Digest username=\"%s\", realm=\"%s\", uri=\"%s\", nonce=\"%s\", qop=auth, "
-             "nc=00000001, cnonce=\"%s\", response=\"%s\", opaque=\"%s\"",
-             hidesUser ? hash(user) : Escape(credentials.UserName), realm, Escape(target), nonce,
-             clientNonce, response, parameters.GetValue("opaque")) +
-         (name.empty() ? "" : ", algorithm=" + name) + (hidesUser ? ", userhash=true" : "");
+  std::string answer = Format(
+      "Digest username=\"%s\", realm=\"%s\", uri=\"%s\", nonce=\"%s\", qop=auth, nc=00000001, "
+      "cnonce=\"%s\", response=\"%s\"",
+      hidesUser ? hash(user) : Escape(credentials.UserName), realm, Escape(target), nonce,
+      clientNonce, response);
+  // Some servers refuse an opaque value that they didn't send.
+  if (std::string opaque; parameters.TryGetValue("opaque", opaque))
+    answer += Format(", opaque=\"%s\"", opaque);
+  // Without the name, they take the digest for MD5.
+  if (std::string name; parameters.TryGetValue("algorithm", name)) answer += ", algorithm=" + name;
+  if (hidesUser) answer += ", userhash=true";
+  return answer;
 }
 
 }  // namespace vornask

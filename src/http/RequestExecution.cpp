@@ -5,6 +5,7 @@
 
 #include "foundation/Text.h"
 #include "http/DigestAuthorization.h"
+#include "http/Download.h"
 #include "http/Redirect.h"
 #include "http/RequestBody.h"
 #include "http/RequestHead.h"
@@ -153,8 +154,20 @@ std::unique_ptr<TVlSecureConnection> TRequestExecution::Connect(const TVlUrl& ur
   connection->Open(wait);
   const bool needsTunnel = isSecure || SameTextAscii(url.Scheme, "ws:");
   if (request_.Proxy.IsHttp() && needsTunnel) connection = OpenTunnel(std::move(connection), url);
-  if (isSecure) connection->StartTls(tls, request_.session_);
+  if (isSecure) connection->StartTls(WithRevocationLists(tls), request_.session_);
   return connection;
+}
+
+TVlSSLClientOptions TRequestExecution::WithRevocationLists(TVlSSLClientOptions options) const {
+  if (options.DisableCRLValidation) return options;
+  TCRLSources sources;
+  if (options.AllowLoadCRLByHttp) sources.Download = DownloadFile;
+  sources.Proxy = GetProxyOptions(request_.Proxy);
+  sources.Storage = options.Storage;
+  sources.OnObtainCRL = std::move(options.OnObtainCRL);
+  sources.Token = token_;
+  options.OnObtainCRL = MakeCRLProvider(std::move(sources));
+  return options;
 }
 
 std::unique_ptr<TVlSecureConnection> TRequestExecution::OpenTunnel(

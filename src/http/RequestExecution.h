@@ -20,6 +20,7 @@ class TRequestExecution {
   TResponsePtr RunAttempts();
   TResponsePtr Attempt();
   std::unique_ptr<TVlSecureConnection> Connect(const TVlUrl& url);
+  TVlSSLClientOptions WithRevocationLists(TVlSSLClientOptions options) const;
   std::unique_ptr<TVlSecureConnection> OpenTunnel(std::unique_ptr<TVlSecureConnection> connection,
                                                   const TVlUrl& url);
   TResponsePtr Exchange(std::unique_ptr<TVlSecureConnection> connection, const TVlUrl& url);

@@ -1,6 +1,7 @@
 // A small server on the loopback interface that says what a test wants.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <mutex>
 #include <string>
@@ -9,6 +10,9 @@
 #include "../net/LocalPeers.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
+#include "pki/VlStorage.h"
+#include "pubkey/SelfSignedCertificate.h"
+#include "tls/VlSSLServer.h"
 
 namespace vornask {
 
@@ -18,8 +22,19 @@ class THttpServer {
   using TAnswer = std::function<std::string(const std::string& request)>;
 
   explicit THttpServer(TAnswer answer) : answer_(std::move(answer)) {
-    server_.OnProcessConnection = [this](TQXVioTcp& vio) { Serve(vio); };
-    server_.Open({.BindAddress = "127.0.0.1"});
+    server_.IsSecure = false;
+    Open({});
+  }
+  // Over TLS, with a certificate for localhost that only its maker trusts.
+  THttpServer(TAnswer answer, std::chrono::sys_seconds now) : answer_(std::move(answer)) {
+    const TVlKey key = TVlKey::GenerateEC(TVlECName::secp256r1);
+    const TBytes certificate = MakeSelfSignedCertificate(
+        key, "localhost", now - std::chrono::hours(1), now + std::chrono::hours(1));
+    storage_.GetCertificates().Add("own", TVlCertificate::Import(certificate)->WithPrivateKey(key));
+    TVlSSLServerOptions options;
+    options.Storage = &storage_;
+    options.CertNameChain = "own";
+    Open(options);
   }
   // One answer, after which the connection ends: as if the server had died there.
   explicit THttpServer(std::string answer)
@@ -32,7 +47,7 @@ class THttpServer {
 
   int GetPort() const { return server_.GetPort(); }
   std::string GetUrl(const std::string& path = "/", const std::string& host = "127.0.0.1") const {
-    return Format("http://%s:%d%s", host, GetPort(), path);
+    return Format("%s://%s:%d%s", server_.IsSecure ? "https" : "http", host, GetPort(), path);
   }
   std::vector<std::string> GetRequests() const {
     const std::lock_guard guard(lock_);
@@ -40,8 +55,15 @@ class THttpServer {
   }
   int GetConnectionCount() const { return connectionCount_; }
 
+  TVlStorage& GetStorage() { return storage_; }  // with its certificate
+
  private:
-  void Serve(TQXVioTcp& vio) {
+  void Open(const TVlSSLServerOptions& options) {
+    server_.AfterSessionConnect = [this](TVlSSLServerConnection& vio) { Serve(vio); };
+    server_.Open({.BindAddress = "127.0.0.1"}, options);
+  }
+
+  void Serve(TQXVio& vio) {
     ++connectionCount_;
     for (std::string request; !(request = ReadRequest(vio)).empty();) {
       std::string answer;
@@ -56,7 +78,7 @@ class THttpServer {
     }
   }
 
-  static std::string ReadRequest(TQXVioTcp& vio) {
+  static std::string ReadRequest(TQXVio& vio) {
     std::string request;
     while (!request.ends_with("\r\n\r\n")) {
       const std::string next = Receive(vio, 1);
@@ -76,7 +98,8 @@ class THttpServer {
   std::vector<std::string> requests_;
   std::atomic<bool> answersOnce_ = false;
   std::atomic<int> connectionCount_ = 0;
-  TVlCustomTCPServer server_;
+  TVlMemoryStorage storage_;
+  TVlSSLServer server_;
 };
 
 }  // namespace vornask

@@ -1,15 +1,9 @@
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <spawn.h>
-#include <sys/wait.h>
-
-#include <fstream>
 
 #include "LocalPeers.h"
+#include "ServerProgram.h"
 #include "foundation/Format.h"
 #include "foundation/OperationExceptions.h"
-
-extern char** environ;
 
 namespace vornask {
 namespace {
@@ -150,52 +144,7 @@ TEST(ProxyTimeOut, ASilentProxyUsesUpTheDeadlineOfTheConnection) {
   }
 }
 
-// A proxy server of the system, with a configuration of its own and a free port.
-class TProxyProgram {
- public:
-  // %d in the configuration is the port.
-  TProxyProgram(std::vector<std::string> command, std::string_view configuration)
-      : configurationFile_(testing::TempDir() + "vornask_proxy_" + std::to_string(::getpid())) {
-    TQXVioTcp free("127.0.0.1", 0, TIPVersion::ivIPv4);
-    free.Bind();
-    port_ = free.GetLocalPort();
-    free.Close();
-    std::ofstream(configurationFile_) << Format(configuration, port_);
-    command.push_back(configurationFile_);
-    std::vector<char*> arguments;
-    for (std::string& each : command) arguments.push_back(each.data());
-    arguments.push_back(nullptr);
-    if (::posix_spawn(&process_, arguments[0], nullptr, nullptr, arguments.data(), environ) != 0)
-      process_ = 0;
-  }
-  ~TProxyProgram() {
-    if (process_ != 0) {
-      ::kill(process_, SIGTERM);
-      ::waitpid(process_, nullptr, 0);
-    }
-    std::filesystem::remove(configurationFile_);
-  }
-
-  bool WaitUntilItListens() const {
-    for (int tries = 0; tries < 200; ++tries) {
-      try {
-        TQXVioTcp("127.0.0.1", port_, TIPVersion::ivIPv4).Connect(Soon());
-        return true;
-      } catch (const SocketException&) {
-        std::this_thread::sleep_for(10ms);
-      }
-    }
-    return false;
-  }
-  int GetPort() const { return port_; }
-
- private:
-  const std::string configurationFile_;
-  int port_ = 0;
-  pid_t process_ = 0;
-};
-
-void ReachesAServer(const TProxyProgram& program, TQXSocksVersion version,
+void ReachesAServer(const TServerProgram& program, TQXSocksVersion version,
                     bool proxyResolves = true) {
   TEchoServer server;
   const TProxyOptions options{"127.0.0.1", program.GetPort(), "", "", version, proxyResolves};
@@ -213,8 +162,8 @@ void ReachesAServer(const TProxyProgram& program, TQXSocksVersion version,
 TEST(ProxyPrograms, TinyproxyLeadsToAServer) {
   constexpr const char* kProgram = "/usr/bin/tinyproxy";
   if (!std::filesystem::exists(kProgram)) GTEST_SKIP() << "tinyproxy isn't installed";
-  const TProxyProgram program({kProgram, "-d", "-c"},
-                              "Port %d\nListen 127.0.0.1\nTimeout 60\nLogLevel Critical\n");
+  const TServerProgram program({kProgram, "-d", "-c"},
+                               "Port %d\nListen 127.0.0.1\nTimeout 60\nLogLevel Critical\n");
   ASSERT_TRUE(program.WaitUntilItListens());
   ReachesAServer(program, svNoSocks);
 }
@@ -222,7 +171,7 @@ TEST(ProxyPrograms, TinyproxyLeadsToAServer) {
 TEST(ProxyPrograms, DanteLeadsToAServer) {
   constexpr const char* kProgram = "/usr/sbin/danted";
   if (!std::filesystem::exists(kProgram)) GTEST_SKIP() << "dante-server isn't installed";
-  const TProxyProgram program({kProgram, "-f"}, R"(logoutput: /dev/null
+  const TServerProgram program({kProgram, "-f"}, R"(logoutput: /dev/null
 internal: 127.0.0.1 port = %d
 external: lo
 clientmethod: none

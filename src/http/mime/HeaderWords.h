@@ -1,0 +1,15 @@
+// Words in headers that aren't ASCII: RFC 2047.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vornask {
+
+// Words with characters beyond ASCII, or with one of `specials`, become encoded words in that
+// charset: 'B' for Base64, 'Q' for a readable form, '8' leaves the bytes as they are.
+std::string EncodeHeaderWords(std::string_view header, std::string_view specials, char encoding,
+                              std::string_view charset);
+std::string DecodeHeaderWords(std::string_view header);
+
+}  // namespace vornask

@@ -1,0 +1,79 @@
+#include "http/mime/UUCoders.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "foundation/Format.h"
+#include "foundation/OperationExceptions.h"
+
+namespace vornask {
+namespace {
+
+constexpr std::size_t kLineSize = 45;
+
+constinit const TSixBitCode kUUCode(
+    "`!\"#$%&'()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[\\]^_", '`');
+constinit const TSixBitCode kXXCode(
+    "+-0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz", '+');
+
+}  // namespace
+
+TVlCoderUUE::TVlCoderUUE() : TVlCustomCoderUUE(kUUCode) {}
+TVlCoderXXE::TVlCoderXXE() : TVlCustomCoderUUE(kXXCode) {}
+
+std::string TVlCustomCoderUUE::GetHeader() const {
+  return Format("begin %d %s\r\n", FileMode, FileName);
+}
+
+std::string TVlCustomCoderUUE::GetFooter() const {
+  return std::string(1, code_.GetCharacter(0)) + "\r\nend\r\n";
+}
+
+std::size_t TVlCustomCoderUUE::GetBlockSize() const { return 65535 / kLineSize * kLineSize; }
+
+void TVlCustomCoderUUE::EncodeBlock(TByteView input, TBytes& output) {
+  while (!input.empty()) {
+    const std::size_t count = std::min(input.size(), kLineSize);
+    output.push_back(static_cast<std::uint8_t>(code_.GetCharacter(count)));
+    code_.Encode(input.first(count), output);
+    output.insert(output.end(), {'\r', '\n'});
+    input = input.subspan(count);
+  }
+}
+
+int TVlCustomCoderUUE::GetValue(char character) const {
+  // Older programs write a blank for 0.
+  if (character == ' ' && &code_ == &kUUCode) return 0;
+  return code_.GetValue(static_cast<std::uint8_t>(character));
+}
+
+bool TVlCustomCoderUUE::DecodeLine(std::string_view line, TBytes& output) const {
+  const int length = line.empty() ? 0 : GetValue(line[0]);
+  if (length == TSixBitCode::kNone) throw InvalidDataException("Data contain illegal characters");
+  if (length == 0) return false;
+  const std::size_t end = output.size() + static_cast<std::size_t>(length);
+  TSixBitCollector bits;
+  for (const char character : line.substr(1))
+    if (const int value = GetValue(character); value != TSixBitCode::kNone) bits.Add(value, output);
+  output.resize(std::min(output.size(), end));
+  return true;
+}
+
+std::size_t TVlCustomCoderUUE::DecodeBlock(TByteView input, bool& isLast, TBytes& output) {
+  const std::string_view text(reinterpret_cast<const char*>(input.data()), input.size());
+  for (std::size_t start = 0; start < text.size();) {
+    const std::size_t lineEnd = text.find('\n', start);
+    if (lineEnd == std::string_view::npos && !isLast) return start;
+    std::string_view line = text.substr(start, lineEnd - start);
+    start = std::min(lineEnd, text.size() - 1) + 1;
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    if (std::exchange(isFirstLine_, false) && line.starts_with("begin ")) continue;
+    if (!DecodeLine(line, output)) {
+      isLast = true;
+      return start;
+    }
+  }
+  return text.size();
+}
+
+}  // namespace vornask

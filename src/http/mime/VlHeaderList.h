@@ -1,0 +1,45 @@
+// Blocks of headers, and properties that read and write them.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "foundation/ValueStringList.h"
+
+namespace vornask {
+
+class TVlHeaderList : public TStrValueStringList {
+ public:
+  TVlHeaderList() = default;
+
+  // An empty value removes the header.
+  void SetValue(std::string_view name, std::string value);
+
+  std::string GetHeaderText() const { return GetTextWithSeparator(": "); }    // Host: a
+  std::string GetNameValueText() const { return GetTextWithSeparator("="); }  // Host=a
+  // Lines as GetNameValueText writes them; one without "=" is a name.
+  void SetNameValueText(std::string_view text);
+  std::string GetLine(int index) const { return GetName(index) + ": " + GetValueFromIndex(index); }
+
+ private:
+  std::string GetTextWithSeparator(std::string_view separator) const;
+};
+
+// A header as a member of its list: reads the value, empty when absent, and writes it.
+class THeaderText {
+ public:
+  THeaderText(TVlHeaderList& list, const char* name) : list_(list), name_(name) {}
+  THeaderText(const THeaderText&) = delete;
+
+  operator std::string() const { return list_.GetValue(name_); }
+  THeaderText& operator=(std::string value) {
+    list_.SetValue(name_, std::move(value));
+    return *this;
+  }
+
+ private:
+  TVlHeaderList& list_;
+  const char* const name_;
+};
+
+}  // namespace vornask

@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include "HttpServer.h"
+#include "http/Download.h"
+#include "http/VlConnectionPool.h"
+#include "http/VlHttp.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+
+std::chrono::sys_seconds Now() {
+  return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+}
+
+TVlHttpWebRequest Trusting(THttpServer& server, const std::string& host = "localhost") {
+  TVlHttpWebRequest request(server.GetUrl("/", host));
+  request.SSLOptions.Storage = &server.GetStorage();
+  request.SSLOptions.TrustStorageCertificates = true;
+  return request;
+}
+
+TEST(Https, ReachesOnlyTheServerThatItMeans) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  EXPECT_EQ(Trusting(server).GetResponse()->ReadAsString(), "secret");
+  EXPECT_THROW(Trusting(server, "127.0.0.1").GetResponse(), EVlError);
+  EXPECT_THROW(TVlHttpWebRequest(server.GetUrl("/", "localhost")).GetResponse(), EVlError);
+  EXPECT_EQ(server.GetRequests().size(), 1u);
+}
+
+TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  TVlHttpWebRequest request = Trusting(server);
+  request.ConnectionGroupName = "test";
+  for (int i = 0; i < 3; ++i) request.GetResponse()->ReadAsString();
+  EXPECT_EQ(server.GetConnectionCount(), 1);
+  request.SSLOptions.TrustStorageCertificates = false;
+  EXPECT_THROW(request.GetResponse(), EVlError);
+  TVlConnectionPoolManager::Instance().Clear();
+}
+
+TEST(Https, GoesOnWithASavedSession) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  TVlHttpWebRequest request = Trusting(server);
+  const auto response = request.GetResponse();
+  EXPECT_TRUE(response->GetConnection()->GetIsSecure());
+  response->ReadAsString();
+  request.SaveSSLSessionInfo(*response);
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
+
+  THttpServer plain([](const std::string&) { return THttpServer::Ok(""); });
+  EXPECT_THROW(request.SaveSSLSessionInfo(*TVlHttpWebRequest(plain.GetUrl()).GetResponse()),
+               HttpException);
+}
+
+TEST(Https, NeverFollowsARedirectOutOfTls) {
+  THttpServer plain([](const std::string&) { return THttpServer::Ok("forged"); });
+  const std::string answer =
+      "HTTP/1.1 302 Found\r\nContent-Length: 0\r\nLocation: " + plain.GetUrl() + "\r\n\r\n";
+  THttpServer server([&](const std::string&) { return answer; }, Now());
+  EXPECT_THROW(Trusting(server).GetResponse(), HttpException);
+  EXPECT_TRUE(plain.GetRequests().empty());
+}
+
+TEST(Download, HasLimits) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok(std::string(1000, 'x')); });
+  TDownloadRequest request{.Url = server.GetUrl("/", "localhost"),
+                           .Proxy = {},
+                           .SizeLimit = 1000,
+                           .Deadline = TDeadline::After(10s),
+                           .Token = nullptr};
+  EXPECT_EQ(DownloadFile(request).size(), 1000u);
+  request.Proxy.Hostname = "127.0.0.1";
+  request.Proxy.Port = server.GetPort();
+  EXPECT_EQ(DownloadFile(request).size(), 1000u);
+  EXPECT_TRUE(server.GetRequests().back().starts_with("GET http://localhost:"));
+  request.SizeLimit = 999;
+  EXPECT_THROW(DownloadFile(request), HttpException);
+  request.Deadline = TDeadline::After(0ms);
+  EXPECT_THROW(DownloadFile(request), SocketException);
+}
+
+}  // namespace
+}  // namespace vornask

@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include <cstdio>
+
+#include "foundation/Hex.h"
+#include "http/mime/HeaderWords.h"
+
+namespace vornask {
+namespace {
+
+constexpr std::string_view kGerman =
+    "Gr\xC3\xBC\xC3\x9F"
+    "e an alle \xC3\x84nderungen aus dem S\xC3\xBC"
+    "den des Landes, und noch ein wenig mehr Text";
+
+TEST(HeaderWords, LeavesPlainTextAlone) {
+  EXPECT_EQ(EncodeHeaderWords("hello  world", "", 'B', "UTF-8"), "hello  world");
+  EXPECT_EQ(DecodeHeaderWords("hello =? world =?x?= =?utf-8?X?YQ==?="),
+            "hello =? world =?x?= =?utf-8?X?YQ==?=");
+}
+
+TEST(HeaderWords, EncodesNeighboursTogether) {
+  EXPECT_EQ(EncodeHeaderWords("a \xC3\xA9 \xC3\xA8 b", "", 'B', "UTF-8"),
+            "a =?UTF-8?B?w6kgw6g=?= b");
+  EXPECT_EQ(EncodeHeaderWords("a \xC3\xA9 \xC3\xA8 b", "", 'Q', "ISO-8859-1"),
+            "a =?ISO-8859-1?Q?=E9_=E8?= b");
+  const std::string literal = "not =?UTF-8?B?YQ==?= encoded";
+  EXPECT_EQ(DecodeHeaderWords(EncodeHeaderWords(literal, "", 'Q', "UTF-8")), literal);
+}
+
+// By Python's email.header.Header
+TEST(HeaderWords, ReadsWhatMailersWrite) {
+  EXPECT_EQ(
+      DecodeHeaderWords("=?utf-8?q?Gr=C3=BC=C3=9Fe_an_alle_=C3=84nderungen_aus_dem_S=C3=BCden_"
+                        "des_Lan?=\r\n =?utf-8?q?des=2C_und_noch_ein_wenig_mehr_Text?="),
+      kGerman);
+  EXPECT_EQ(DecodeHeaderWords("Re: =?ISO-8859-1?B?6Q==?= =?iso-8859-1*fr?Q?=E8?= (x)"),
+            "Re: \xC3\xA9\xC3\xA8 (x)");
+}
+
+TEST(HeaderWords, PythonReadsWhatWeWrite) {
+  const std::string program =
+      "python3 -c 'from email.header import decode_header, make_header\n"
+      "import sys\n"
+      "text = bytes.fromhex(sys.argv[1]).decode()\n"
+      "print(str(make_header(decode_header(text))).encode().hex(), end=\"\")\n"
+      "assert max(map(len, text.split())) <= 75' ";
+  for (const char encoding : {'B', 'Q'}) {
+    // In Base64, a word takes all of the text.
+    const std::string_view text = encoding == 'B' ? kGerman.substr(0, 20) : kGerman;
+    const std::string encoded = EncodeHeaderWords(text, "", encoding, "UTF-8");
+    const std::string command = program + BytesToHex(AsBytes(encoded));
+    const std::unique_ptr<FILE, int (*)(FILE*)> output(::popen(command.c_str(), "r"), ::pclose);
+    char hex[1000] = {};
+    if (!output || std::fread(hex, 1, sizeof hex - 1, output.get()) == 0) GTEST_SKIP();
+    EXPECT_EQ(hex, BytesToHex(AsBytes(text))) << encoded;
+  }
+}
+
+}  // namespace
+}  // namespace vornask

@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+
+#include "foundation/TimeZone.h"
+#include "http/mime/HeaderParams.h"
+#include "http/mime/VlHeaderCollections.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlHeaderQuotingType;
+
+TEST(HeaderParams, AreReplacedAddedAndRemoved) {
+  const struct {
+    std::string Header, Value, Result, OldValue;
+    TVlHeaderQuotingType Quoting = qtHTTP;
+  } cases[] = {
+      {"text/html; charset=\"utf-8\"; q=1", "", "text/html; q=1", "\"utf-8\""},
+      {"text/plain", "ISO-8859-1", "text/plain; charset=ISO-8859-1", ""},
+      {"text/plain;Charset=a ;b=\"x;\\\"y\"", "a b", "text/plain; Charset=\"a b\"; b=\"x;\\\"y\"",
+       "a"},
+      {"text/plain; broken; charset=\"open; b=2", "", "text/plain; b=2", ""},
+      {"", "utf-8", "", ""},
+      {"text/plain", "a/b", "text/plain; charset=a/b", "", qtPlain},
+  };
+  for (const auto& [header, value, result, oldValue, quoting] : cases) {
+    std::string old;
+    EXPECT_EQ(SetHeaderParam(header, "charset", value, old, quoting), result) << header;
+    EXPECT_EQ(old, oldValue) << header;
+  }
+  EXPECT_TRUE(MediaTypeMatches("TEXT/xml", "text") && MediaTypeMatches("text/xml", "Text/XML"));
+  EXPECT_FALSE(MediaTypeMatches("text", "text") || MediaTypeMatches("textual/x", "text"));
+}
+
+TEST(VlHeaderCollections, TextHasACharset) {
+  TVlRequestHeaderCollection headers;
+  headers.SetContentType("text/xml");
+  EXPECT_EQ(headers.GetContentType(), "text/xml; charset=us-ascii");
+  headers.SetContentType("application/atom+xml");
+  EXPECT_EQ(headers.GetContentType(), "application/atom+xml");
+  headers.SetContentType("text/plain; charset=utf-8");
+  EXPECT_EQ(headers.GetCharset(), "utf-8");
+  headers.SetCharset("");
+  EXPECT_EQ(headers.GetContentType(), "text/plain; charset=ISO-8859-1");
+}
+
+TEST(VlHeaderCollections, PropertiesAndHeadersAgree) {
+  TVlRequestHeaderCollection headers;
+  headers.Host = "a";
+  headers.Accept = "b";
+  EXPECT_EQ(headers.GetHeaderText(), "Host: a\r\nAccept: b\r\n");
+  headers.Host = "";
+  headers.SetContentLength(5);
+  EXPECT_EQ(headers.GetNameValueText(), "Accept=b\r\nContent-Length=5\r\n");
+  headers.SetContentLength(-1);
+  EXPECT_EQ(headers.GetContentLength(), -1);
+  headers.SetNameValueText("Accept=a=b\r\nno value\r\n");
+  EXPECT_EQ(std::string(headers.Accept), "a=b");
+  EXPECT_EQ(headers.GetLine(1), "no value: ");
+}
+
+TEST(VlHeaderCollections, RangesAreReadAndWritten) {
+  TVlRequestHeaderCollection headers;
+  headers.SetRanges(TVlRanges::Parse("bytes=0-99, 200-, -500"));
+  EXPECT_EQ(headers.GetValue("Range"), "bytes=0-99,200-,-500");
+  EXPECT_EQ(headers.GetRanges().Items, (std::vector<TVlRangeItem>{{0, 99}, {200, -1}, {-1, 500}}));
+  EXPECT_EQ(TVlContentRange::Parse("bytes 0-499/1234").InstanceLength, 1234);
+  EXPECT_EQ(TVlContentRange::Parse("bytes */1234").GetText(), "bytes */1234");
+  EXPECT_EQ((TVlContentRange{"", 0, 499, -1}.GetText()), "bytes 0-499/*");
+  EXPECT_EQ((TVlContentRange{"", 0, -1, -1}.GetText()), "");
+}
+
+TEST(VlHeaderCollections, DatesAreLocalHereAndUniversalThere) {
+  TVlRequestHeaderCollection headers;
+  const TDateTime utc{34644.5};
+  headers.SetLastModified(TDateTime{utc.Days + GetTimeZoneBiasDays()});
+  EXPECT_EQ(headers.GetValue("If-Modified-Since"), "Sun, 06 Nov 1994 12:00:00 GMT");
+  EXPECT_NEAR(headers.GetLastModified().Days, utc.Days + GetTimeZoneBiasDays(), 1e-6);
+  headers.SetDate({});
+  EXPECT_EQ(headers.IndexOf("Date"), -1);
+  headers.SetValue("Expires", "3600");
+  EXPECT_NEAR(headers.GetExpires().Days, Now().Days + 1.0 / 24, 1e-3);
+}
+
+TEST(VlHeaderCollections, ChallengesStayOnOneLine) {
+  TVlResponseHeaderCollection headers;
+  TVlHeaderList pairs;
+  pairs.Add("Basic realm", "\"a, b\"");
+  pairs.Add("charset", "\"UTF-8\"");
+  headers.SetWWWAuthenticate(pairs);
+  EXPECT_EQ(headers.GetValue("WWW-Authenticate"), "Basic realm=\"a, b\", charset=\"UTF-8\"");
+  EXPECT_EQ(headers.GetWWWAuthenticate().GetNameValueText(), pairs.GetNameValueText());
+}
+
+}  // namespace
+}  // namespace vornask
