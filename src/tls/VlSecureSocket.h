@@ -90,7 +90,7 @@ struct TDataEvents {
   // Waits for at least one byte; 0: the peer is done.
   std::function<std::size_t(std::span<std::uint8_t>)> OnReceiveDataFromSource;
   // Whether there is something to receive, or the end. Without it, waits last as long as a receive.
-  std::function<bool(const TDeadline&)> OnWaitForData;
+  std::function<bool(const TDeadline&)> OnWaitForData = {};
 };
 class TSecureConnection final : public TCustomSecureConnection {
  public:

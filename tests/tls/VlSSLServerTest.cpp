@@ -1,0 +1,162 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "TestServer.h"
+#include "TestSocket.h"
+#include "tls/VlSSLClient.h"
+#include "tls/VlSSLServer.h"
+#include "tls/extensions/NameExtensions.h"
+
+namespace vornask {
+namespace {
+
+using namespace std::chrono_literals;
+using enum TVlErrorCode;
+using enum TVlSSLProtocol;
+
+TVlSSLClientOptions TrustingOptions(TVlSSLProtocols protocols = {spTls12, spTls13}) {
+  TVlSSLClientOptions options;
+  options.TrustServerCertificate = true;
+  options.UseSecureSessionResumption = true;
+  options.Protocols = protocols;
+  return options;
+}
+
+std::string Ask(TVlSSLClient& client, const TVlSSLClientOptions& options = TrustingOptions()) {
+  client.AssignOptions(options);
+  client.Connect();
+  client.SetIsSecure(true);
+  client.Write(AsBytes("ping\n"));
+  return ReadLine(client);
+}
+
+TEST(VlSSLServer, BuildsTheChainOfItsCertificates) {
+  TVlMemoryStorage storage;
+  AddCertificate(storage, TTestCertificate::RSA(), "leaf");
+  storage.GetCertificates().Add("issuer", TVlCertificate::Import(TTestCertificate::EC().GetDer()));
+  const struct {
+    const char* Names;
+    TVlErrorCode Error;
+    std::size_t Count;
+  } cases[] = {
+      {" leaf ; ; \"issuer\" ", seSuccess, 2},  {"leaf", seSuccess, 1},
+      {"", seServerCertificateNotSpecified, 0}, {" ; ", seServerCertificateNotSpecified, 0},
+      {"leaf;nobody", seObjectNotFound, 0},     {"issuer;leaf", seCertificateMustBePrivate, 0},
+  };
+  for (const auto& [names, expected, count] : cases) {
+    TVlSSLServerOptions options;
+    options.Storage = &storage;
+    options.CertNameChain = names;
+    TVlErrorCode error = seSuccess;
+    std::size_t found = 0;
+    try {
+      found = options.GetCertificateChain().size();
+      TVlSSLServer().Open({.BindAddress = "127.0.0.1"}, options);
+    } catch (const EVlError& e) {
+      error = e.ErrorCode;
+    }
+    EXPECT_EQ(error, expected) << names;
+    EXPECT_EQ(found, count) << names;
+  }
+}
+
+// As a program uses it that accepts connections itself.
+TEST(VlSSLServerConnection, RunsOverWhatTheCallerHas) {
+  for (const bool isAsync : {false, true}) {
+    const auto [own, others] = TTestSocket::MakePair();
+    const auto makeEvents = [](std::shared_ptr<TTestSocket> socket) {
+      return TDataEvents{[=](TByteView data) { socket->Send(data); },
+                         [=](std::span<std::uint8_t> target) { return socket->Receive(target); }};
+    };
+    TTestServer settings;
+    settings.Options.AsyncStartTLS = isAsync;  // the first read runs the handshake then
+    std::thread server([&, socket = own] {
+      TVlSSLServerConnection connection(makeEvents(socket));
+      connection.AssignOptions(settings.Options);
+      connection.Connect();
+      connection.SetIsSecure(true);
+      const std::string line = ReadLine(connection);
+      connection.Write(AsBytes(line));
+      connection.Disconnect();
+    });
+    TVlSSLClient client;
+    client.AssignOptions(TrustingOptions());
+    client.InitSecureConnection(makeEvents(others));
+    client.SetIsSecure(true);
+    client.Write(AsBytes("ping\n"));
+    EXPECT_EQ(ReadAll(client), "ping\n");
+    server.join();
+  }
+}
+
+TEST(VlSSLServer, LetsItsOwnerReadAndAnswerTheHello) {
+  for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
+    TTestServer server;
+    server.Options.AfterClientHello = [](const TTLSHelloExtensions& received,
+                                         TTLSHelloExtensions& answers) {
+      const auto* offered = received.Find<TTLSApplicationLayerProtocolNegotiationExtension>();
+      if (!offered) return false;
+      answers.FindOrAdd<TTLSApplicationLayerProtocolNegotiationExtension>().ProtocolNames = {
+          offered->ProtocolNames.back()};
+      return true;
+    };
+    TVlSSLClient client;
+    client.SetTarget({.HostName = "localhost", .Port = server.Open()});
+    TVlSSLClientOptions options = TrustingOptions({protocol});
+    EXPECT_THROW(Ask(client, options), EVlError);
+    options.HelloExtensions.FindOrAdd<TTLSApplicationLayerProtocolNegotiationExtension>()
+        .ProtocolNames = {"h2", "http/1.1"};
+    EXPECT_EQ(Ask(client, options), "ping\n");
+    const auto& answers = client.GetConnection()->GetController()->GetServerHelloExtensions();
+    EXPECT_EQ(answers.Find<TTLSApplicationLayerProtocolNegotiationExtension>()->ProtocolNames,
+              std::vector<std::string>{"http/1.1"});
+  }
+}
+
+// Several machines behind one name.
+TEST(VlSSLServer, TakesTheTicketsOfServersWithTheSameKey) {
+  for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
+    int resumed = 0;
+    const TTicketKey key{TBytes(16, 1), TSecretBytes(16, 2)};
+    TTestServer servers[2];
+    for (TTestServer& server : servers) {
+      server.Options.OnGetTicketNameAndPassword = [&] { return key; };
+      server.Options.OnGetPasswordByTicketName = [&](TByteView name) -> std::optional<TTicketKey> {
+        if (!std::ranges::equal(name, key.Name)) return {};
+        ++resumed;
+        return key;
+      };
+    }
+    TVlSSLClient first, second;
+    first.SetTarget({.HostName = "localhost", .Port = servers[0].Open()});
+    EXPECT_EQ(Ask(first, TrustingOptions({protocol})), "ping\n");
+    second.SetTarget({.HostName = "localhost", .Port = servers[1].Open()});
+    second.SetSessionFrom(first);
+    EXPECT_EQ(Ask(second, TrustingOptions({protocol})), "ping\n");
+    EXPECT_EQ(resumed, 1);
+  }
+}
+
+TEST(VlSSLServer, TellsOfEachSession) {
+  TTestServer server;
+  std::atomic<int> ended = 0, failed = 0;
+  server.Server.AfterSessionDisconnect = [&](TVlSSLServerConnection&) { ++ended; };
+  server.Server.OnSessionError = [&](TVlSSLServerConnection&, std::exception_ptr) { ++failed; };
+  const int port = server.Open();
+  {
+    TVlSSLClient client;
+    client.SetTarget({.HostName = "localhost", .Port = port});
+    EXPECT_EQ(Ask(client), "ping\n");
+    client.Disconnect();
+    client.Connect();  // and never speaks TLS
+    client.Write(AsBytes("What is this?"));
+    EXPECT_NE(ReadAll(client), "");  // an alert
+  }
+  server.Server.Close();
+  EXPECT_EQ(ended, 2);
+  EXPECT_EQ(failed, 1);
+}
+
+}  // namespace
+}  // namespace vornask
