@@ -68,13 +68,8 @@ TVlCertificateStatusSet CheckChain(std::span<const TCertificatePtr> chain,
   return errors;
 }
 
-}  // namespace
-
-TCertificatePtr AcceptRemoteCertificate(std::span<const TByteView> encoded,
-                                        const TVlSecurityOptions& options,
-                                        TVlSSLProtocol protocol) {
-  if (encoded.empty()) return AcceptMissingCertificate(options, protocol);
-  const std::vector<TCertificatePtr> chain = Import(encoded);
+TCertificatePtr JudgeChain(std::span<const TCertificatePtr> chain,
+                           const TVlSecurityOptions& options) {
   CheckKey(chain.front()->GetKey());
   if (options.TrustRemoteCertificate ||
       (options.OnRemoteCertificateCheckNeeded && !options.OnRemoteCertificateCheckNeeded()))
@@ -82,6 +77,21 @@ TCertificatePtr AcceptRemoteCertificate(std::span<const TByteView> encoded,
   const auto errors = AskOwner(options, chain.front(), chain, CheckChain(chain, options));
   if (!errors.IsEmpty()) SendAlert(adBadCertificate, GetStatusErrorCode(errors));
   return chain.front();
+}
+
+}  // namespace
+
+TCertificatePtr AcceptRemoteCertificate(std::span<const TByteView> encoded,
+                                        const TVlSecurityOptions& options,
+                                        TVlSSLProtocol protocol) {
+  if (encoded.empty()) return AcceptMissingCertificate(options, protocol);
+  try {
+    return JudgeChain(Import(encoded), options);
+  } catch (const EVlAlertError&) {
+    throw;
+  } catch (const EVlError& error) {  // keys and extensions are read only when they are asked for
+    throw EVlAlertError(adBadCertificate, error);
+  }
 }
 
 }  // namespace vornask

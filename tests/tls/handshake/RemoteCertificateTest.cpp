@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 
 #include "pubkey/SelfSignedCertificate.h"
@@ -51,6 +52,15 @@ TEST(RemoteCertificate, IsTrustedOnlyAsTheOptionsSay) {
   options.OnRemoteCertificateValidation = nullptr;
   options.TrustRemoteCertificate = true;
   EXPECT_EQ(Judge(options, certificate), seSuccess);
+}
+
+TEST(RemoteCertificate, MustHaveAKeyThatCanBeRead) {
+  TBytes certificate = MakeCertificate(1h);
+  const TBytes ecPublicKey = {0x2A, 0x86, 0x48, 0xCE, 0x3D, 0x02, 0x01};
+  std::ranges::search(certificate, ecPublicKey).back() = 0x7F;
+  TVlSecurityOptions options;
+  options.TrustRemoteCertificate = true;
+  EXPECT_EQ(Judge(options, certificate), seBadKeyData);
 }
 
 TEST(RemoteCertificate, MayBeMissingOnlyWhereTheOwnerOfAServerForgivesIt) {
