@@ -75,6 +75,13 @@ std::int64_t DecodeBody(TStream& source, std::int64_t position, TStream& target)
 
 }  // namespace
 
+TBytes WriteToBytes(const std::function<void(TStream&)>& write) {
+  TMemoryStream target;
+  write(target);
+  const auto bytes = target.Bytes();
+  return TBytes(bytes.begin(), bytes.end());
+}
+
 TVlCMSWriter::TVlCMSWriter(TStream& target, TVlCMSEncoding encoding)
     : target_(target), encoding_(encoding) {
   if (encoding_ == cePEM) WriteText(std::string(kHeader) + '\n');
@@ -120,6 +127,18 @@ TVlCMSEncoding TVlCMSData::DecodeStream(TStream& source, TStream& target) {
     if (!SameTextAscii(ReadText(source, end, kFooter.size()), kFooter)) RaiseFormat();
   }
   return encoding;
+}
+
+TVlCMSData::TMessagePtr TVlCMSData::ReadMessage(TVlASN1Description description, TByteView der) {
+  if (der.empty()) throw EVlError(TVlErrorCode::seInvalidInputArgs);
+  auto message = std::make_shared<TVlASN1Compiler>();
+  if (!message->ParseData(description, der)) RaiseFormat();
+  return message;
+}
+TVlCMSData::TMessagePtr TVlCMSData::ReadMessage(TVlASN1Description description, TStream& stream) {
+  auto message = std::make_shared<TVlASN1Compiler>();
+  if (!message->ParseStream(description, stream)) RaiseFormat();
+  return message;
 }
 
 void TVlCMSData::ReadCertificates(const TVlLexemInfo& list) {

@@ -35,6 +35,9 @@ class TVlCMSWriter {
   TBytes rest_;  // less than a line
 };
 
+// What `write` writes, in memory.
+TBytes WriteToBytes(const std::function<void(TStream&)>& write);
+
 class TVlCMSData {
  public:
   TVlCMSEncoding Encoding = TVlCMSEncoding::ceDER;  // for writing
@@ -50,6 +53,10 @@ class TVlCMSData {
   TVlCMSData() = default;
   ~TVlCMSData() = default;
 
+  // seWrongDataFormat for what doesn't fit the description.
+  using TMessagePtr = std::shared_ptr<const TVlASN1Compiler>;
+  static TMessagePtr ReadMessage(TVlASN1Description description, TByteView der);
+  static TMessagePtr ReadMessage(TVlASN1Description description, TStream& stream);
   void ReadCertificates(const TVlLexemInfo& list);  // seUnknownCertFormat
   void WriteCertificates(TVlLexemInfo& list) const;
   // Builds the message; `writeContent` writes the content of the field that `content` is.

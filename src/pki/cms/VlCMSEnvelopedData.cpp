@@ -8,8 +8,6 @@
 namespace vornask {
 namespace {
 
-using enum TVlCMSRecipientInfoType;
-
 constexpr int kLeastKeySize = 1024;
 
 // The chaining block that the parameters hold, or an empty one.
@@ -96,21 +94,14 @@ void TVlCMSEnvelopedData::EncryptContent(const TWriteChunk& write) const {
 }
 
 int TVlCMSEnvelopedData::GetVersion() const {
-  const auto has = [&](const auto& condition) {
-    return std::any_of(recipientInfos_.begin(), recipientInfos_.end(), condition);
-  };
-  if (has([](const auto& info) { return info->GetRecipientInfoType() == ritPassword; })) return 3;
-  return has([](const auto& info) { return info->GetVersion() != 0; }) || !Certificates.empty() ||
-                 !UnprotectedAttributes.empty()
-             ? 2
-             : 0;
+  const bool isPlain = Certificates.empty() && UnprotectedAttributes.empty() &&
+                       std::all_of(recipientInfos_.begin(), recipientInfos_.end(),
+                                   [](const auto& info) { return info->GetVersion() == 0; });
+  return isPlain ? 0 : 2;
 }
 
 TBytes TVlCMSEnvelopedData::Encode() {
-  TMemoryStream target;
-  EncodeToStream(target);
-  const auto bytes = target.Bytes();
-  return TBytes(bytes.begin(), bytes.end());
+  return WriteToBytes([&](TStream& target) { EncodeToStream(target); });
 }
 
 void TVlCMSEnvelopedData::EncodeToStream(TStream& target) {
@@ -149,21 +140,13 @@ void TVlCMSEnvelopedData::EncodeToStream(TStream& target) {
 // --- reading -----------------------------------------------------------------------------------
 
 void TVlCMSEnvelopedData::Decode(TByteView der) {
-  if (der.empty()) throw EVlError(TVlErrorCode::seInvalidInputArgs);
-  const auto message = std::make_shared<TVlASN1Compiler>();
-  if (!message->ParseData(TVlASN1Description::asn1_ENVELOPED_DATA_DESC, der))
-    throw EVlError(TVlErrorCode::seWrongDataFormat);
-  Parse(message);
+  Parse(ReadMessage(TVlASN1Description::asn1_ENVELOPED_DATA_DESC, der));
 }
-
 void TVlCMSEnvelopedData::DecodeStream(TStream& stream) {
-  const auto message = std::make_shared<TVlASN1Compiler>();
-  if (!message->ParseStream(TVlASN1Description::asn1_ENVELOPED_DATA_DESC, stream))
-    throw EVlError(TVlErrorCode::seWrongDataFormat);
-  Parse(message);
+  Parse(ReadMessage(TVlASN1Description::asn1_ENVELOPED_DATA_DESC, stream));
 }
 
-void TVlCMSEnvelopedData::Parse(std::shared_ptr<const TVlASN1Compiler> message) {
+void TVlCMSEnvelopedData::Parse(const TMessagePtr& message) {
   key_.clear();
   recipientInfos_.Clear();
   contentInfo_ = {};

@@ -56,7 +56,7 @@ class TVlCMSEnvelopedData : public TVlCMSData {
  private:
   using TWriteChunk = std::function<void(TByteView)>;
 
-  void Parse(std::shared_ptr<const TVlASN1Compiler> message);
+  void Parse(const TMessagePtr& message);
   int GetVersion() const;
   const TVlCMSKeyTransRecipientInfo& FindRecipientInfo(const TVlCertificate& certificate) const;
   std::unique_ptr<TSymmetricAlgorithm> CreateDecryptor(const TVlCertificate& certificate) const;

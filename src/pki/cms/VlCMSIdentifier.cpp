@@ -52,6 +52,11 @@ bool TVlCMSSubjectIdentifier::MatchesCertificate(const TVlCertificate& certifica
          SameTextAscii(SubjectKeyIdentifier, certificate.GetSubjectKeyIdentifier());
 }
 
+int TVlCMSSubjectIdentifier::ChooseVersion(int withSerialNumber, int withKeyIdentifier) const {
+  if (IdentifierType == sitKeyIdentifier) throw EVlError(TVlErrorCode::seInvalidIdentifierType);
+  return IdentifierType == sitIssuerAndSerialNumber ? withSerialNumber : withKeyIdentifier;
+}
+
 TVlCMSSubjectIdentifier TVlCMSSubjectIdentifier::Parse(const TVlLexemInfo& alternative) {
   TVlCMSSubjectIdentifier identifier;
   if (alternative.GetName() == "IssuerAndSerialNumber") {

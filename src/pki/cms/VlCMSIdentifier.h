@@ -35,6 +35,10 @@ struct TVlCMSSubjectIdentifier {
 
   bool MatchesCertificate(const TVlCertificate& certificate) const;
 
+  // The version of a structure with such an identifier. seInvalidIdentifierType for one that only a
+  // key agreement can have.
+  int ChooseVersion(int withSerialNumber, int withKeyIdentifier) const;
+
   // Of the alternative that a field has chosen; Encode writes it for such a field.
   static TVlCMSSubjectIdentifier Parse(const TVlLexemInfo& alternative);
   TBytes Encode() const;

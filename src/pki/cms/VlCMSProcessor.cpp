@@ -12,10 +12,8 @@ namespace {
 
 template <class Operation>
 TBytes WithBytes(TByteView data, const Operation& operation) {
-  TMemoryStream source(TBytes(data.begin(), data.end())), target;
-  operation(source, target);
-  const auto bytes = target.Bytes();
-  return TBytes(bytes.begin(), bytes.end());
+  TMemoryStream source(TBytes(data.begin(), data.end()));
+  return WriteToBytes([&](TStream& target) { operation(source, target); });
 }
 
 using TFilePtr = std::unique_ptr<TFileStream>;

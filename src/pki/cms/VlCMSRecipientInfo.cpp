@@ -50,17 +50,6 @@ TVlCMSKeyTransRecipientInfo::TVlCMSKeyTransRecipientInfo(const TVlCMSRecipient& 
   KeyEncryptionAlgorithm = TVlASN1AlgorithmIdentifier::RSAEncryption();
 }
 
-int TVlCMSKeyTransRecipientInfo::GetVersion() const {
-  switch (RecipientIdentifier.IdentifierType) {
-    case TVlCMSSubjectIdentifierType::sitIssuerAndSerialNumber:
-      return 0;
-    case TVlCMSSubjectIdentifierType::sitSubjectKeyIdentifier:
-      return 2;
-    default:
-      throw EVlError(TVlErrorCode::seInvalidIdentifierType);
-  }
-}
-
 TVlASN1Description TVlCMSKeyTransRecipientInfo::GetDescription() const {
   return TVlASN1Description::asn1_KEY_TRANS_RECIPIENT_INFO_DESC;
 }

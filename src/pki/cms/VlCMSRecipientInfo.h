@@ -57,7 +57,7 @@ class TVlCMSKeyTransRecipientInfo final
   TVlCMSRecipientInfoType GetRecipientInfoType() const override {
     return TVlCMSRecipientInfoType::ritKeyTransport;
   }
-  int GetVersion() const override;
+  int GetVersion() const override { return RecipientIdentifier.ChooseVersion(0, 2); }
 
  private:
   TVlASN1Description GetDescription() const override;

@@ -101,17 +101,6 @@ void TVlCMSSignerInfo::SetSignatureAlgorithm(TVlSignatureAlgorithm value) {
                 TVlOId(std::string(CipherFactory::SignatureAlgorithmToOid(value))), {}};
 }
 
-int TVlCMSSignerInfo::GetVersion() const {
-  switch (Sid.IdentifierType) {
-    case TVlCMSSubjectIdentifierType::sitIssuerAndSerialNumber:
-      return 1;
-    case TVlCMSSubjectIdentifierType::sitSubjectKeyIdentifier:
-      return 3;
-    default:
-      throw EVlError(TVlErrorCode::seInvalidIdentifierType);
-  }
-}
-
 void TVlCMSSignerInfo::SetIncludedAttributes(TVlCMSIncludedAttributes value) {
   for (const auto& row : kAttributes)
     if (!value.Contains(row.Attribute)) SetAttribute(row.Attribute, std::nullopt);

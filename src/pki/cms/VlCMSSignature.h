@@ -49,7 +49,7 @@ class TVlCMSSignerInfo {
   void SetDigestAlgorithm(TVlHashAlgorithm value);
   TVlSignatureAlgorithm GetSignatureAlgorithm() const;
   void SetSignatureAlgorithm(TVlSignatureAlgorithm value);
-  int GetVersion() const;
+  int GetVersion() const { return Sid.ChooseVersion(1, 3); }
 
   // Signing adds those that are included and have no value yet. Without any, the signature is
   // made over the content itself.

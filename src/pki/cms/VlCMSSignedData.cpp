@@ -34,21 +34,13 @@ void TVlCMSSignedData::Verify(const TVlCertificate& certificate) const {
 }
 
 void TVlCMSSignedData::Decode(TByteView der) {
-  if (der.empty()) throw EVlError(TVlErrorCode::seInvalidInputArgs);
-  const auto message = std::make_shared<TVlASN1Compiler>();
-  if (!message->ParseData(TVlASN1Description::asn1_SIGNED_DATA_DESC, der))
-    throw EVlError(TVlErrorCode::seWrongDataFormat);
-  Parse(message);
+  Parse(ReadMessage(TVlASN1Description::asn1_SIGNED_DATA_DESC, der));
 }
-
 void TVlCMSSignedData::DecodeStream(TStream& stream) {
-  const auto message = std::make_shared<TVlASN1Compiler>();
-  if (!message->ParseStream(TVlASN1Description::asn1_SIGNED_DATA_DESC, stream))
-    throw EVlError(TVlErrorCode::seWrongDataFormat);
-  Parse(message);
+  Parse(ReadMessage(TVlASN1Description::asn1_SIGNED_DATA_DESC, stream));
 }
 
-void TVlCMSSignedData::Parse(std::shared_ptr<const TVlASN1Compiler> message) {
+void TVlCMSSignedData::Parse(const TMessagePtr& message) {
   SetContentInfo({});
   if (message->GetValueByName("ContentType").GetAsOID() != kSignedDataType)
     throw EVlError(TVlErrorCode::seNotSignedData);
@@ -61,10 +53,7 @@ void TVlCMSSignedData::Parse(std::shared_ptr<const TVlASN1Compiler> message) {
 }
 
 TBytes TVlCMSSignedData::Encode(bool includeContent) const {
-  TMemoryStream target;
-  EncodeToStream(target, includeContent);
-  const auto bytes = target.Bytes();
-  return TBytes(bytes.begin(), bytes.end());
+  return WriteToBytes([&](TStream& target) { EncodeToStream(target, includeContent); });
 }
 
 void TVlCMSSignedData::EncodeToStream(TStream& target, bool includeContent) const {

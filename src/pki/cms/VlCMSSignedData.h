@@ -39,7 +39,7 @@ class TVlCMSSignedData : public TVlCMSData {
   void EncodeToStream(TStream& target, bool includeContent) const;
 
  private:
-  void Parse(std::shared_ptr<const TVlASN1Compiler> message);
+  void Parse(const TMessagePtr& message);
 
   TVlCMSContentInfo contentInfo_;
   std::vector<TVlCMSSignature> signatures_;

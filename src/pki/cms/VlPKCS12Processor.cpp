@@ -18,10 +18,12 @@ constexpr std::string_view kFriendlyName = "1.2.840.113549.1.9.20";
 constexpr std::string_view kLocalKeyId = "1.2.840.113549.1.9.21";
 constexpr std::string_view kX509Certificate = "1.2.840.113549.1.9.22.1";
 constexpr std::string_view kSDSICertificate = "1.2.840.113549.1.9.22.2";
+constexpr std::string_view kX509CRL = "1.2.840.113549.1.9.23.1";
 
 constexpr std::string_view kKeyBag = "1.2.840.113549.1.12.10.1.1";
 constexpr std::string_view kShroudedKeyBag = "1.2.840.113549.1.12.10.1.2";
 constexpr std::string_view kCertificateBag = "1.2.840.113549.1.12.10.1.3";
+constexpr std::string_view kCRLBag = "1.2.840.113549.1.12.10.1.4";
 constexpr std::string_view kSecretBag = "1.2.840.113549.1.12.10.1.5";
 constexpr std::string_view kSafeContentsBag = "1.2.840.113549.1.12.10.1.6";
 
@@ -85,6 +87,12 @@ TCertificatePtr ReadCertificate(TByteView value) {
   RaiseFormat();
 }
 
+std::shared_ptr<const TVlCRL> ReadCRL(TByteView value) {
+  const TVlASN1Compiler bag = Parse(TVlASN1Description::asn1_SAFE_BAG_VALUE_DESC, value);
+  if (bag.GetValueByName("TypeID").GetAsOID() != kX509CRL) RaiseFormat();
+  return TVlCRL::Import(bag.GetValueByName("Value").GetAsBytes());
+}
+
 TVlPKCS12Secret ReadSecret(TByteView value) {
   const TVlASN1Compiler bag = Parse(TVlASN1Description::asn1_SAFE_BAG_VALUE_DESC, value);
   return {bag.GetValueByName("TypeID").GetAsOID(), bag.GetValueByName("Value").GetAsBytes()};
@@ -119,6 +127,7 @@ void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
   if (password.data() == nullptr) password = "";
   KeyBags.clear();
   CertificateBags.clear();
+  CRLBags.clear();
   SecretBags.clear();
 
   const TVlASN1Compiler pfx = Parse(TVlASN1Description::asn1_PFX_DESC, file);
@@ -180,6 +189,8 @@ void TVlPKCS12Processor::ParseBag(const TVlLexemInfo& node, std::string_view pas
     AddBag(KeyBags, std::make_shared<const TVlKey>(ReadShroudedKey(value, password)), attributes);
   else if (id == kCertificateBag)
     AddBag(CertificateBags, ReadCertificate(value), attributes);
+  else if (id == kCRLBag)
+    AddBag(CRLBags, ReadCRL(value), attributes);
   else if (id == kSecretBag)
     AddBag(SecretBags, std::make_shared<const TVlPKCS12Secret>(ReadSecret(value)), attributes);
   else if (id == kSafeContentsBag)
@@ -234,6 +245,7 @@ void AddBags(TVlStorageList<T>& list, std::string_view defaultName,
 void AddAll(TVlStorage& storage, const TVlPKCS12Processor& processor) {
   AddBags(storage.GetKeys(), "key", processor.KeyBags);
   AddBags(storage.GetCertificates(), "crt", processor.CertificateBags);
+  AddBags(storage.GetCRLs(), "crl", processor.CRLBags);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/Bytes.h"
+#include "pki/VlCRL.h"
 #include "pki/VlCertificate.h"
 #include "pki/VlStorage.h"
 #include "pki/asn1/VlASN1.h"
@@ -32,6 +33,7 @@ class TVlPKCS12Processor {
   // In the order of the file. A certificate has its private key, if the file holds it.
   std::vector<TVlPKCS12Bag<TVlKey>> KeyBags;
   std::vector<TVlPKCS12Bag<TVlCertificate>> CertificateBags;
+  std::vector<TVlPKCS12Bag<TVlCRL>> CRLBags;
   std::vector<TVlPKCS12Bag<TVlPKCS12Secret>> SecretBags;
 
   // For files that are encrypted for a certificate, or signed, instead of under a password.

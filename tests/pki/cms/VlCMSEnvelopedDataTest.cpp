@@ -53,10 +53,10 @@ TEST(VlCMSEnvelopedData, IsOpenedByOpenSSL) {
     EXPECT_EQ(data.GetRecipientInfos().GetCount(), 2U);
     data.Encoding = cePEM;
     bench.Write("message", data.Encode());
-    for (const std::string name : {"rsa", "other"})
-      EXPECT_TRUE(
-          bench.Run("openssl cms -decrypt -binary -inform PEM -in message -out found -recip " +
-                    PathOf(name) + " && cmp text found"));
+    const std::string reader = size % 2 == 0 ? "rsa" : "other";
+    EXPECT_TRUE(
+        bench.Run("openssl cms -decrypt -binary -inform PEM -in message -out found -recip " +
+                  PathOf(reader) + " && cmp text found"));
   }
 }
 

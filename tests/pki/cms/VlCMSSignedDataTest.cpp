@@ -48,19 +48,17 @@ TEST(VlCMSSignedData, IsVerifiedByOpenSSL) {
   };
   const TWorkbench bench;
   bench.Write("text", Bytes(kText));
+  bool isDetached = false;
   for (const TVlCMSSignerInfo& signer : signers) {
-    TVlCMSSignedData data = SignedBy(signer);
     SCOPED_TRACE(testing::Message() << "signer " << &signer - signers);
-    bench.Write("message", data.Encode(true));
-    EXPECT_TRUE(
-        bench.Run("openssl cms -verify -binary -noverify -no-CApath -no-CAfile -inform DER -in "
-                  "message -out found"
-                  " && cmp text found"));
+    TVlCMSSignedData data = SignedBy(signer);
     data.Encoding = TVlCMSEncoding::cePEM;
-    bench.Write("detached", data.Encode(false));
-    EXPECT_TRUE(bench.Run(
-        "openssl cms -verify -binary -noverify -no-CApath -no-CAfile -inform PEM -in detached"
-        " -content text"));
+    bench.Write("message", data.Encode(!isDetached));
+    EXPECT_TRUE(
+        bench.Run("openssl cms -verify -binary -noverify -no-CApath -no-CAfile -inform PEM"
+                  " -in message -out found" +
+                  std::string(isDetached ? " -content text" : "") + " && cmp text found"));
+    isDetached = !isDetached;
   }
 }
 

@@ -1,6 +1,8 @@
 #include "People.h"
+#include "foundation/Hex.h"
 #include "pki/VlFileStorage.h"
 #include "pki/asn1/ASN1Builder.h"
+#include "pki/cms/EmbeddedPassword.h"
 #include "pki/cms/VlCMSEnvelopedData.h"
 #include "pki/cms/VlCMSSignedData.h"
 #include "pki/cms/VlPKCS12Processor.h"
@@ -97,6 +99,16 @@ TBytes KeyBag(const std::string& name) {
   return Bag("1.2.840.113549.1.12.10.1.1", bench.Read("key"));
 }
 
+TEST(VlPKCS12Processor, ReadsRevocationLists) {
+  const TBytes list = ReadData("rsa.crl");
+  const TBytes bag =
+      Bag("1.2.840.113549.1.12.10.1.4",
+          Sequence({ObjectId("1.2.840.113549.1.9.23.1"), Sequence({Octets(list)}, 0xA0)}));
+  TVlMemoryStorage storage;
+  ImportFromPKCS12(storage, File(ContentInfo(Sequence({ContentInfo(Sequence({bag}))}))), "");
+  EXPECT_TRUE(storage.GetCRLs().ItemByName("crl0")->IsEqual(*TVlCRL::Import(list)));
+}
+
 TEST(VlPKCS12Processor, PairsByKeyWhatHasNoIdentifier) {
   if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
   const TBytes bags = Sequence({CertificateBag("other"), CertificateBag("rsa"), KeyBag("rsa")});
@@ -134,7 +146,25 @@ TEST(VlPKCS12Processor, LimitsBagsWithinBags) {
     return File(ContentInfo(Sequence({ContentInfo(bags)})));
   };
   EXPECT_EQ(Import(nested(3), "").CertificateBags.size(), 1U);
-  EXPECT_EQ(ErrorOf([&] { Import(nested(1000), ""); }), seWrongPKCS12Context);
+  EXPECT_EQ(ErrorOf([&] { Import(nested(20), ""); }), seWrongPKCS12Context);
+}
+
+// Encrypted by "openssl enc" with -aes-128-cbc -nopad and with -des-cbc.
+TEST(EmbeddedPassword, StandsInFrontOfAFile) {
+  const auto read = [](const TBytes& start, const std::string& rest) {
+    TBytes bytes = HexToBytes("A1F84E3700000006000000");
+    bytes.insert(bytes.end(), start.begin(), start.end());
+    bytes.insert(bytes.end(), rest.begin(), rest.end());
+    TMemoryStream stream(bytes);
+    return ReadEmbeddedPassword(stream);
+  };
+  const TBytes aes =
+      HexToBytes("2106000102030405060708090a0b0c0d0e0f735bad7c3d6bd1254ace74ae2c169dd6");
+  const std::string des = "0123456789abcdef6d4f408916cae849786213b2761da1a6fe4c03231ce02728";
+  EXPECT_EQ(read(aes, "file"), "sixteen letters!");
+  EXPECT_EQ(read(Bytes("A5"), des + "file"), "a longer password");
+  EXPECT_EQ(ErrorOf([&] { read(aes, ""); }), sePKCS12DataBroken);
+  EXPECT_EQ(ErrorOf([&] { read(Bytes("A6"), des + "file"); }), sePKCS12DataBroken);
 }
 
 }  // namespace
