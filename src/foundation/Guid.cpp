@@ -22,24 +22,31 @@ bool TryStrToGUID(std::string_view text, TGUID& guid) {
     if (kForm[i] == 'X' ? !IsHexDigit(text[i]) : text[i] != kForm[i]) return false;
     if (kForm[i] == 'X') digits += text[i];
   }
-  // The text has the high byte first in every field.
-  const TBytes bytes = HexToBytes(digits);
+  guid = BytesToGUID(std::span<const std::uint8_t, 16>(HexToBytes(digits)));
+  return true;
+}
+
+TGUID BytesToGUID(std::span<const std::uint8_t, 16> bytes) {
+  TGUID guid;
   guid.D1 = static_cast<std::uint32_t>(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
   guid.D2 = static_cast<std::uint16_t>(bytes[4] << 8 | bytes[5]);
   guid.D3 = static_cast<std::uint16_t>(bytes[6] << 8 | bytes[7]);
   std::copy(bytes.begin() + 8, bytes.end(), guid.D4.begin());
-  return true;
+  return guid;
 }
 
-std::string GuidToStr(const TGUID& guid, bool withBraces) {
+TBytes GUIDToBytes(const TGUID& guid) {
   TBytes bytes;
   for (const int shift : {24, 16, 8, 0})
     bytes.push_back(static_cast<std::uint8_t>(guid.D1 >> shift));
   for (const std::uint16_t field : {guid.D2, guid.D3})
     for (const int shift : {8, 0}) bytes.push_back(static_cast<std::uint8_t>(field >> shift));
   bytes.insert(bytes.end(), guid.D4.begin(), guid.D4.end());
+  return bytes;
+}
 
-  std::string text = BinToHex(bytes);
+std::string GuidToStr(const TGUID& guid, bool withBraces) {
+  std::string text = BinToHex(GUIDToBytes(guid));
   for (const std::size_t dash : {8, 13, 18, 23}) text.insert(dash, 1, '-');
   return withBraces ? '{' + text + '}' : text;
 }

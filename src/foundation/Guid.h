@@ -3,8 +3,11 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
+
+#include "foundation/Bytes.h"
 
 namespace vornask {
 
@@ -21,5 +24,9 @@ struct TGUID {
 bool TryStrToGUID(std::string_view text, TGUID& guid);
 // With capital digits.
 std::string GuidToStr(const TGUID& guid, bool withBraces = true);
+
+// The 16 bytes in the order of the text, the high byte of every field first, unlike in memory.
+TGUID BytesToGUID(std::span<const std::uint8_t, 16> bytes);
+TBytes GUIDToBytes(const TGUID& guid);
 
 }  // namespace vornask

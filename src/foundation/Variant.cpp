@@ -6,6 +6,7 @@
 #include <limits>
 #include <utility>
 
+#include "foundation/Numbers.h"
 #include "foundation/Text.h"
 #include "foundation/TimeZone.h"
 
@@ -40,12 +41,8 @@ TBcd TextToBcd(const Text& text) {
 }
 
 double TextToDouble(const std::string& text) {
-  std::string_view digits = Trim(text);
-  if (digits.starts_with('+')) digits.remove_prefix(1);
   double number = 0;
-  const char* end = digits.data() + digits.size();
-  const auto [stop, error] = std::from_chars(digits.data(), end, number);
-  if (error != std::errc{} || stop != end || !std::isfinite(number)) ThrowNoCast();
+  if (!TryTextToDouble(text, number) || !std::isfinite(number)) ThrowNoCast();
   return number;
 }
 

@@ -7,6 +7,7 @@
 #include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
+#include "foundation/Guid.h"
 #include "foundation/Text.h"
 #include "memdata/Data.h"
 #include "memdata/LineBreaks.h"
@@ -15,8 +16,6 @@
 
 namespace vornask {
 namespace {
-
-constexpr const char* kNullGuid = "{00000000-0000-0000-0000-000000000000}";
 
 [[noreturn]] void ThrowNoConversion(TDataType type) {
   throw EConvertError(std::string(daconsts::scannotconverttype) + " " + std::to_string(type));
@@ -216,7 +215,7 @@ TVariant TData::GetFieldAsVariant(const TFieldDesc& field, TRecord record,
     case dkDateTime:
       return TimeStampToDateTime(DateTimeToTimeStamp(value.ToDateTime()));
     case dkGuid:
-      return value.ToText().empty() ? TVariant(kNullGuid) : value;
+      return value.ToText().empty() ? TVariant(GuidToStr({})) : value;
     default:
       return value;
   }

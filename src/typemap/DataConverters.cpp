@@ -218,7 +218,9 @@ TConvertStatus StoreAsBytes(TConvertInfo& info, const TValueOf<S>& value) {
   if constexpr (IsBytesDataType(S)) {
     bytes = value;
   } else if constexpr (S == dkGuid) {
-    bytes = GuidTextToBytes(value);
+    auto guid = GuidTextToBytes(value);
+    if (guid.Status != csSuccess) return guid.Status;
+    bytes = std::move(guid.Value);
   } else if constexpr (IsText(S)) {
     bytes = BytesOf(value.data(), value.size() * sizeof value[0]);
   } else if constexpr (S == dkVariant) {

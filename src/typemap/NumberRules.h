@@ -19,15 +19,6 @@
 
 namespace vornask {
 
-// Text as a number: a sign, digits with one ".", an exponent; or Inf or Nan. Outer blanks don't
-// count. Too large becomes infinite, too small 0.
-bool TryTextToNumber(std::string_view text, double& value);
-
-// Text as an integer in decimal or, marked, in base 16 ($FF, 0xFF, xFF), 8 (&17) or 2 (%101). With
-// another base than 10 a signed number may be given by its 64 bits: $FFFFFFFFFFFFFFFF is -1.
-bool TryTextToInteger(std::string_view text, std::int64_t& value);
-bool TryTextToInteger(std::string_view text, std::uint64_t& value);
-
 // --- To integers -------------------------------------------------------------------------------
 
 template <class Int, std::integral From>
@@ -80,12 +71,17 @@ TConverted<Int> ToInteger(TCurrency value) {
 
 template <class Int>
 TConverted<Int> ToInteger(std::string_view text) {
-  std::conditional_t<std::is_same_v<Int, std::uint64_t>, std::uint64_t, std::int64_t> whole = 0;
-  if (TryTextToInteger(text, whole)) return ToInteger<Int>(whole);
+  text = Trim(text);
+  std::int64_t whole = 0;
+  std::uint64_t large = 0;
+  if (std::is_same_v<Int, std::uint64_t> && TryTextToUInt64(text, large, TIntegerForm::AnyBase))
+    return ToInteger<Int>(large);
+  if (!std::is_same_v<Int, std::uint64_t> && TryTextToInt64(text, whole, TIntegerForm::AnyBase))
+    return ToInteger<Int>(whole);
   TBcd decimal;  // exact, unlike a double
-  if (TryStrToBcd(Trim(text), decimal)) return ToInteger<Int>(decimal);
+  if (TryStrToBcd(text, decimal)) return ToInteger<Int>(decimal);
   double number = 0;
-  if (TryTextToNumber(text, number)) return ToInteger<Int>(number);
+  if (TryTextToDouble(text, number)) return ToInteger<Int>(number);
   return {0, TConvertStatus::csInvalidIntegerValue};
 }
 
@@ -119,7 +115,7 @@ TConverted<Float> ToFloat(const TBcd& value) {
 template <class Float>
 TConverted<Float> ToFloat(std::string_view text) {
   double value = 0;
-  if (!TryTextToNumber(text, value)) return {0, TConvertStatus::csInvalidNumericValue};
+  if (!TryTextToDouble(text, value)) return {0, TConvertStatus::csInvalidNumericValue};
   if (std::isinf(value) && text.find_first_of("0123456789") != std::string_view::npos)
     return {std::copysign(std::numeric_limits<Float>::max(), static_cast<Float>(value)),
             TConvertStatus::csValueOutOfRange};

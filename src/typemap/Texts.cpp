@@ -4,14 +4,10 @@
 #include <utility>
 
 #include "foundation/Guid.h"
-#include "foundation/Hex.h"
 #include "foundation/Text.h"
 
 namespace vornask {
 namespace {
-
-constexpr std::string_view kZeroGuid = "{00000000-0000-0000-0000-000000000000}";
-constexpr std::size_t kGuidSize = 16;
 
 // How much of the value makes up its first `count` characters or bytes.
 std::size_t SizeOf(const std::string& text, std::size_t count) {
@@ -70,26 +66,21 @@ TConverted<std::string> ToGuidText(std::string_view text) {
   std::string guid(Trim(text));
   if (!guid.starts_with('{')) guid.insert(0, "{");
   if (!guid.ends_with('}')) guid += '}';
-  TGUID value;
-  if (!TryStrToGUID(guid, value))
-    return {std::string(kZeroGuid), TConvertStatus::csInvalidGUIDValue};
+  if (TGUID value; !TryStrToGUID(guid, value))
+    return {GuidToStr({}), TConvertStatus::csInvalidGUIDValue};
   return {guid};
 }
 
 TConverted<std::string> ToGuidText(std::span<const std::uint8_t> bytes) {
-  if (bytes.size() != kGuidSize)
-    return {std::string(kZeroGuid), TConvertStatus::csInvalidGUIDValue};
-  std::string text = BinToHex(bytes);
-  for (const std::size_t dash : {8, 13, 18, 23}) text.insert(dash, "-");
-  return {"{" + text + "}"};
+  if (bytes.size() != sizeof(TGUID)) return {GuidToStr({}), TConvertStatus::csInvalidGUIDValue};
+  return {GuidToStr(BytesToGUID(bytes.first<sizeof(TGUID)>()))};
 }
 
-TBytes GuidTextToBytes(std::string_view text) {
-  std::string digits(text);
-  std::erase_if(digits, [](char c) { return c == '{' || c == '}' || c == '-'; });
-  TBytes bytes(kGuidSize);
-  HexToBin(digits, bytes);
-  return bytes;
+TConverted<TBytes> GuidTextToBytes(std::string_view text) {
+  const auto [guid, status] = ToGuidText(text);
+  TGUID value;
+  TryStrToGUID(guid, value);
+  return {GUIDToBytes(value), status};
 }
 
 }  // namespace vornask

@@ -23,7 +23,7 @@ TConvertStatus CheckNumberText(std::string_view text, const TConvertInfo& info);
 // A GUID in its 38 characters, whatever braces and outer blanks it came with.
 TConverted<std::string> ToGuidText(std::string_view text);
 TConverted<std::string> ToGuidText(std::span<const std::uint8_t> bytes);
-// The 16 bytes in the order of the text, as far as it has them.
-TBytes GuidTextToBytes(std::string_view text);
+// The 16 bytes in the order of the text.
+TConverted<TBytes> GuidTextToBytes(std::string_view text);
 
 }  // namespace vornask
