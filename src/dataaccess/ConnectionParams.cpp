@@ -1,25 +1,21 @@
 #include "dataaccess/ConnectionParams.h"
 
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
+#include "foundation/Numbers.h"
 #include "foundation/Text.h"
 
 namespace vornask {
 namespace {
 
 std::int32_t ParseInteger(std::string_view text) {
-  std::string_view digits = text;
-  if (digits.starts_with('+')) digits.remove_prefix(1);
-  std::int32_t value = 0;
-  const char* end = digits.data() + digits.size();
-  const auto [stop, error] = std::from_chars(digits.data(), end, value);
-  if (error != std::errc{} || stop != end)
+  std::int64_t value = 0;
+  if (!TryTextToInt64(text, value) || !std::in_range<std::int32_t>(value))
     throw EConvertError(Format("'%s' is not a valid integer value", text));
-  return value;
+  return static_cast<std::int32_t>(value);
 }
 
 bool ParseBoolean(std::string_view text) {

@@ -29,6 +29,7 @@ struct TConnectionStringParam {
   std::vector<TVariant> AlternativeDefaults = {};    // aren't written either
   std::span<const std::string_view> EnumNames = {};  // by ordinal
   std::string_view EnumPrefix = {};   // begins the names, but is left out in connection strings
+  bool IsSecret = false;              // no message, representation or log may show the value
   std::string_view ProviderKey = {};  // under which the provider's engine is told the value, if any
 
   bool IsNameMatch(std::string_view name) const;  // without regard to case

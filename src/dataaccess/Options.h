@@ -99,11 +99,4 @@ constexpr TOption prAutocommit = 50002;
 constexpr TOption prDisablePooling = 50003;
 constexpr TOption prPoolId = 50004;
 
-// Options whose values no message, representation or log may show.
-constexpr bool IsSecretOption(TOption code) {
-  return code == prPassword || code == prHttpPassword || code == prProxyPassword ||
-         code == prSSLKey || code == prSSHPassword || code == prSSHClientKey ||
-         code == prSSHClientKeyPassword || code == prRefreshToken || code == prClientSecret;
-}
-
 }  // namespace vornask

@@ -163,58 +163,26 @@ void TQXCommand::ExecuteBatch(std::int32_t iterations, std::int32_t offset) {
   }
 }
 
+constexpr TOptionField<TQXCommand> TQXCommand::kOptions[] = {
+    {prParamCheck, &TQXCommand::paramCheck_},     {prSQLParsed, &TQXCommand::sqlParsed_},
+    {prQuoteNames, &TQXCommand::quoteNames_},     {prEnableBCD, &TQXCommand::enableBCD_},
+    {prEnableFmtBCD, &TQXCommand::enableFmtBCD_}, {prBatchIters, &TQXCommand::batchIters_},
+    {prBatchOffset, &TQXCommand::batchOffset_},
+};
+
 void TQXCommand::SetProp(TOption code, const TVariant& value) {
-  switch (code) {
-    case prParamCheck:
-      if (std::exchange(paramCheck_, value.ToBool()) || !paramCheck_ || userSQL_.empty()) return;
-      sql_ = ParseSQL(userSQL_);
-      return;
-    case prSQLParsed:
-      sqlParsed_ = value.ToBool();
-      return;
-    case prQuoteNames:
-      quoteNames_ = value.ToBool();
-      return;
-    case prEnableBCD:
-      enableBCD_ = value.ToBool();
-      return;
-    case prEnableFmtBCD:
-      enableFmtBCD_ = value.ToBool();
-      return;
-    case prBatchIters:
-      batchIters_ = value.ToInt32();
-      return;
-    case prBatchOffset:
-      batchOffset_ = value.ToInt32();
-      return;
-    case prCommandTimeout:  // of a provider that has one
-      return;
-    default:
-      AssertionFailed(std::to_string(code));
-  }
+  const bool checkedParams = paramCheck_;
+  const bool known = SetOptionField(kOptions, *this, code, value) ||
+                     code == prCommandTimeout;  // of a provider that has one
+  Assert(known, std::to_string(code));
+  if (paramCheck_ && !checkedParams && !userSQL_.empty()) sql_ = ParseSQL(userSQL_);
 }
 
 TVariant TQXCommand::GetProp(TOption code) const {
-  switch (code) {
-    case prParamCheck:
-      return paramCheck_;
-    case prSQLParsed:
-      return sqlParsed_;
-    case prQuoteNames:
-      return quoteNames_;
-    case prEnableBCD:
-      return enableBCD_;
-    case prEnableFmtBCD:
-      return enableFmtBCD_;
-    case prBatchIters:
-      return batchIters_;
-    case prBatchOffset:
-      return batchOffset_;
-    case prCommandTimeout:
-      return 0;
-    default:
-      AssertionFailed(std::to_string(code));
-  }
+  TVariant value = 0;
+  const bool known = GetOptionField(kOptions, *this, code, value) || code == prCommandTimeout;
+  Assert(known, std::to_string(code));
+  return value;
 }
 
 }  // namespace vornask

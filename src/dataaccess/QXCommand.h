@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "dataaccess/Options.h"
+#include "dataaccess/OptionFields.h"
 #include "dataaccess/ParamDesc.h"
 #include "foundation/Variant.h"
 
@@ -116,6 +116,8 @@ class TQXCommand {
   std::int32_t batchOffset_ = 0;
 
  private:
+  static const TOptionField<TQXCommand> kOptions[];
+
   TQXConnection* connection_ = nullptr;
   std::string sql_, userSQL_;
   TParamDescs params_;

@@ -181,7 +181,7 @@ void TConnectionStringBuilder::ApplyParam(const TConnectionStringParam& param,
   } catch (const EConnectionStringError&) {
     throw;
   } catch (const std::exception& failure) {
-    const std::string_view shown = IsSecretOption(param.Code) ? "***" : text;
+    const std::string_view shown = param.IsSecret ? "***" : text;
     throw EConnectionStringError(Format(daconsts::sinvalidconnectparamvalue, param.Name, shown) +
                                  "\r\n" + failure.what());
   }

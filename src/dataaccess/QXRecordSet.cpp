@@ -14,13 +14,7 @@
 
 namespace vornask {
 
-// Options that are a flag and nothing else.
-struct TQXRecordSet::TFlagOption {
-  TOption Code;
-  bool TQXRecordSet::*Flag;
-};
-
-constexpr TQXRecordSet::TFlagOption TQXRecordSet::kFlagOptions[] = {
+constexpr TOptionField<TQXRecordSet> TQXRecordSet::kOptions[] = {
     {prLongTextAsString, &TQXRecordSet::longTextAsString_},
     {prInlineLongValues, &TQXRecordSet::inlineLongValues_},
     {prRefreshAllTables, &TQXRecordSet::refreshAllTables_},
@@ -30,6 +24,9 @@ constexpr TQXRecordSet::TFlagOption TQXRecordSet::kFlagOptions[] = {
     {prRefreshAllKeys, &TQXRecordSet::refreshAllKeys_},
     {prReadOnlyOtherTables, &TQXRecordSet::readOnlyOtherTables_},
     {prTrackChangedFields, &TQXRecordSet::trackChangedFields_},
+    {prFieldOrigins, &TQXRecordSet::fieldOrigins_},
+    {prEncryptedFields, &TQXRecordSet::encryptedFieldNames_},
+    {prKeyFields, &TQXRecordSet::keyFieldNames_},
 };
 
 TQXRecordSet::TQXRecordSet(std::unique_ptr<TQXCommand> command,
@@ -39,11 +36,7 @@ TQXRecordSet::TQXRecordSet(std::unique_ptr<TQXCommand> command,
 TQXRecordSet::~TQXRecordSet() = default;
 
 void TQXRecordSet::SetProp(TOption code, const TVariant& value) {
-  for (const TFlagOption& option : kFlagOptions)
-    if (option.Code == code) {
-      this->*option.Flag = value.ToBool();
-      return;
-    }
+  if (SetOptionField(kOptions, *this, code, value)) return;
   switch (code) {
     case prUniDirectional:
       uniDirectional_ = value.ToBool();
@@ -62,15 +55,6 @@ void TQXRecordSet::SetProp(TOption code, const TVariant& value) {
     case prIndexFieldNames:
       SetIndexFieldNames(value.ToText());
       break;
-    case prFieldOrigins:
-      fieldOrigins_ = value.ToInt32();
-      break;
-    case prEncryptedFields:
-      encryptedFieldNames_ = value.ToText();
-      break;
-    case prKeyFields:
-      keyFieldNames_ = value.ToText();
-      break;
     case prUpdatingTable:
       updatingTable_ = value.ToText();
       if (GetActive()) GetUpdatingTableInfo();  // throws for an unknown table
@@ -81,18 +65,10 @@ void TQXRecordSet::SetProp(TOption code, const TVariant& value) {
 }
 
 TVariant TQXRecordSet::GetProp(TOption code) const {
-  for (const TFlagOption& option : kFlagOptions)
-    if (option.Code == code) return this->*option.Flag;
-  switch (code) {
-    case prFetchAllOnExecute:
-      return fetchAllOnExecute_;
-    case prFieldOrigins:
-      return fieldOrigins_;
-    case prKeyFields:
-      return keyFieldNames_;
-    default:
-      AssertionFailed(std::to_string(code));
-  }
+  TVariant value = fetchAllOnExecute_;
+  const bool known = GetOptionField(kOptions, *this, code, value) || code == prFetchAllOnExecute;
+  Assert(known, std::to_string(code));
+  return value;
 }
 
 // ---- Running the command

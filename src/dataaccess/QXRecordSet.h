@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "dataaccess/FieldMapping.h"
-#include "dataaccess/Options.h"
+#include "dataaccess/OptionFields.h"
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXEncryptor.h"
 #include "dataaccess/QXFieldDesc.h"
@@ -111,8 +111,7 @@ class TQXRecordSet : public TMemData {
   void InitSortColumn(TSortColumn& column) const override;
 
  private:
-  struct TFlagOption;
-  static const TFlagOption kFlagOptions[];
+  static const TOptionField<TQXRecordSet> kOptions[];
 
   void Execute(bool disableInitFields);
   bool FetchBlock(bool fetchBack);

@@ -30,7 +30,8 @@ const TConnectionStringParams& DynamicsParams() {
       {.Name = "Refresh Token",
        .Synonyms = {"RefreshToken"},
        .Code = prRefreshToken,
-       .DefaultValue = ""},
+       .DefaultValue = "",
+       .IsSecret = true},
       {.Name = "Cache Metadata",
        .Synonyms = {"CacheMetadata"},
        .Code = prCacheMetadata,
@@ -45,7 +46,8 @@ const TConnectionStringParams& DynamicsParams() {
       {.Name = "Client Secret",
        .Synonyms = {"ClientSecret"},
        .Code = prClientSecret,
-       .DefaultValue = ""},
+       .DefaultValue = "",
+       .IsSecret = true},
   };
   return params;
 }

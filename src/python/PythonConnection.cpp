@@ -58,39 +58,27 @@ std::string TPythonConnection::HideSecrets(std::string_view connectionString) co
   for (const auto& [name, value] :
        TConnectionStringBuilder::ParseConnectionString(connectionString)) {
     const TConnectionStringParam* param = connectStringBuilder_->FindParamByName(name);
-    const bool secret = param && IsSecretOption(param->Code);
+    const bool secret = param && param->IsSecret;
     TConnectionStringBuilder::AppendNameValue(result, name, secret ? "***" : value);
     hidden |= secret;
   }
   return hidden ? result : std::string(connectionString);
 }
 
+constexpr TOptionField<TPythonConnection> TPythonConnection::kOptions[] = {
+    {prAutocommit, &TPythonConnection::autocommit_},
+    {prDisablePooling, &TPythonConnection::disablePooling_},
+    {prPoolId, &TPythonConnection::poolId_},
+};
+
 TVariant TPythonConnection::GetOption(TOption code) const {
-  switch (code) {
-    case prAutocommit:
-      return autocommit_;
-    case prDisablePooling:
-      return disablePooling_;
-    case prPoolId:
-      return poolId_;
-    default:
-      return connection_->GetProp(code);
-  }
+  TVariant value;
+  return GetOptionField(kOptions, *this, code, value) ? value : connection_->GetProp(code);
 }
 
 void TPythonConnection::SetOption(TOption code, const TVariant& value) {
-  switch (code) {
-    case prAutocommit:
-      return SetAutocommit(value.ToBool());
-    case prDisablePooling:
-      disablePooling_ = value.ToBool();
-      return;
-    case prPoolId:
-      poolId_ = value.ToInt32();
-      return;
-    default:
-      connection_->SetProp(code, value);
-  }
+  if (code == prAutocommit) return SetAutocommit(value.ToBool());  // which may have to commit
+  if (!SetOptionField(kOptions, *this, code, value)) connection_->SetProp(code, value);
 }
 
 void TPythonConnection::SetAutocommit(bool value) {

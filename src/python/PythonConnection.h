@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "dataaccess/OptionFields.h"
 #include "dataaccess/QXConnection.h"
 #include "python/PythonConnectionStringBuilder.h"
 #include "python/PythonDbObject.h"
@@ -67,6 +68,8 @@ class TPythonConnection : public TPythonDbObject {
   virtual void AddMapRules(TQXMapRules& rules) const = 0;
 
  private:
+  static const TOptionField<TPythonConnection> kOptions[];
+
   TVariant GetOption(TOption code) const;
   void SetOption(TOption code, const TVariant& value);
   void RebuildMapRules();

@@ -57,7 +57,11 @@ class TBuilder : public TConnectionStringBuilder {
               .Synonyms = {"Server", "Host"},
               .Code = prServer,
               .DefaultValue = ""});
-    AddParam({.Name = "Password", .Synonyms = {"PWD"}, .Code = prPassword, .DefaultValue = ""});
+    AddParam({.Name = "Password",
+              .Synonyms = {"PWD"},
+              .Code = prPassword,
+              .DefaultValue = "",
+              .IsSecret = true});
     AddParam({.Name = "Gone", .Code = prDatabase, .DefaultValue = ""});
     AddParam({.Name = "Port",
               .Code = prPort,
