@@ -11,6 +11,7 @@
 #include "foundation/Exceptions.h"
 #include "foundation/Numbers.h"
 #include "foundation/Text.h"
+#include "memdata/Messages.h"
 
 namespace vornask {
 namespace {
@@ -23,7 +24,7 @@ void FetchNumber(Row& row, std::int32_t column, TRecord record, const TFieldDesc
   const auto value = (row.*Get)(column);
   if constexpr (std::is_integral_v<T> && sizeof(T) < sizeof(value))
     if (!std::in_range<T>(value)) [[unlikely]]
-      throw EConvertError(adonetconsts::scannotconverttype);
+      throw EConvertError(daconsts::scannotconverttype);
   record.Set<T>(field, static_cast<T>(value));
 }
 

@@ -10,6 +10,7 @@
 #include "foundation/Exceptions.h"
 #include "foundation/Guid.h"
 #include "foundation/Text.h"
+#include "memdata/Messages.h"
 
 namespace vornask {
 namespace {
@@ -21,7 +22,7 @@ using enum TAdoNetType;
 template <auto Set, class T>
 void WriteInteger(IAdoNetParameter& parameter, const TVariant& value) {
   const std::int64_t number = value.ToInt64();
-  if (!std::in_range<T>(number)) throw EConvertError(adonetconsts::scannotconverttype);
+  if (!std::in_range<T>(number)) throw EConvertError(daconsts::scannotconverttype);
   (parameter.*Set)(static_cast<T>(number));
 }
 
@@ -68,7 +69,7 @@ const TBlob* BlobOf(const TVariant& value) {
   const auto* object = value.GetIf<TVariant::Object>();
   if (!object) return nullptr;
   const auto* blob = dynamic_cast<const TBlob*>(object->get());
-  if (!blob) throw Exception(adonetconsts::scannotconverttype);
+  if (!blob) throw Exception(daconsts::scannotconverttype);
   return blob;
 }
 

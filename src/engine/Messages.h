@@ -21,7 +21,6 @@ inline constexpr std::string_view sBatchNotSupported = "Execute Batch is not sup
 inline constexpr std::string_view sInvalidParamDirection =
     "Internal error: invalid parameter direction";
 inline constexpr std::string_view sUnsupportedDataType = "Unsupported data type";
-inline constexpr std::string_view scannotconverttype = "Cannot convert type";
 
 // Results
 inline constexpr std::string_view sColumnNameUnknown = "Column name is unknown";

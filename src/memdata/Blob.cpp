@@ -6,6 +6,7 @@
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
 #include "memdata/LineBreaks.h"
+#include "memdata/Messages.h"
 
 namespace vornask {
 namespace {
@@ -27,14 +28,14 @@ TBytes BytesOf(std::basic_string_view<Char> text) {
 }  // namespace
 
 TBytes& TBlob::Change() {
-  Assert(!usingRollback_, "A blob can't be changed while it shows its old value");
+  Assert(!usingRollback_, daconsts::sblobshowsoldvalue);
   if (rollbackEnabled_ && !rollback_) rollback_ = std::make_shared<Data>(*data_);
   data_->isNull = false;
   return data_->bytes;
 }
 
 void TBlob::Replace(Data value) {
-  Assert(!usingRollback_, "A blob can't be changed while it shows its old value");
+  Assert(!usingRollback_, daconsts::sblobshowsoldvalue);
   std::swap(*data_, value);
   if (rollbackEnabled_ && !rollback_) rollback_ = std::make_shared<Data>(std::move(value));
 }
@@ -141,7 +142,7 @@ void TBlob::Cancel() {
 void TBlob::UseRollback(bool value) { usingRollback_ = value && rollback_; }
 
 void TBlob::Assign(const TBlob& source) {
-  Assert(!usingRollback_, "A blob can't be changed while it shows its old value");
+  Assert(!usingRollback_, daconsts::sblobshowsoldvalue);
   data_ = source.usingRollback_ ? source.rollback_ : source.data_;
 }
 

@@ -6,6 +6,7 @@
 
 #include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
+#include "memdata/Messages.h"
 
 namespace vornask {
 
@@ -80,7 +81,7 @@ void TData::InternalInitFieldDescs() {
 }
 
 void TData::InitFields() {
-  Assert(!store_->Items.First(), "Fields can't be laid out anew under records");
+  Assert(!store_->Items.First(), daconsts::srecordsremain);
   store_->Layout = std::make_shared<TRecordLayout>();
   store_->Layout->InitFields(store_->Fields);
 }

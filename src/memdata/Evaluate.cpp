@@ -6,6 +6,7 @@
 #include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "memdata/Data.h"
+#include "memdata/Messages.h"
 #include "memdata/Pattern.h"
 #include "memdata/VariantMath.h"
 
@@ -53,7 +54,7 @@ TVariant Apply(TExpressionType function, const TVariant& value) {
     case ntTime:
       return TimeStampToDateTime({kDateDelta, DateTimeToTimeStamp(value.ToDateTime()).Time});
     default:
-      AssertionFailed("Unknown function");
+      AssertionFailed(daconsts::sunknownfunction);
   }
 }
 
@@ -160,7 +161,7 @@ TVariant TEvaluator::Calculate(TExpressionType type, const TVariant& left,
     case ntLessEqual:
       return order <= 0;
     default:
-      AssertionFailed("Unknown operator");
+      AssertionFailed(daconsts::sunknownoperator);
   }
 }
 

@@ -63,10 +63,10 @@ TBytes ToFieldBytes(const TFieldDesc& field, const TVariant& value) {
   if (const TBytes* bytes = value.GetIf<TBytes>()) {
     Assert(field.DataType == dkBlob || field.DataType == dkHeapVarBytes ||
                bytes->size() <= field.Length,
-           "Invalid data size");
+           daconsts::sinvaliddatasize);
     return *bytes;
   }
-  Assert(field.DataType == dkBlob, "Invalid VType");
+  Assert(field.DataType == dkBlob, daconsts::sinvalidvtype);
   const std::string text = value.ToText();
   return {text.begin(), text.end()};
 }

@@ -12,7 +12,7 @@ namespace vornask {
 
 void TBlockManager::SetRecordSize(std::uint32_t size) {
   if (size == recordSize_) return;
-  Assert(blocks_.size() == freeIds_.size(), "The record size can't change under records");
+  Assert(blocks_.size() == freeIds_.size(), daconsts::srecordsizefixed);
   recordSize_ = size;
 }
 
@@ -74,7 +74,7 @@ TItemHeader* TBlockManager::AllocItem() {
 }
 
 void TBlockManager::FreeItem(TItemHeader* item) {
-  Assert(item->Serial != 0, "An item can't be freed twice");
+  Assert(item->Serial != 0, daconsts::sitemfreedtwice);
   TBlockHeader* block = item->Block;
   item->Serial = 0;
   LinkFree(item);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/Exceptions.h"
+#include "memdata/Messages.h"
 
 namespace vornask {
 
@@ -33,7 +34,7 @@ void TMemData::ClearFields() {
 
 TRecord TMemData::CurrentRecord() {
   if (position_.Item && !position_.Item->IsVisible) GetNextRecord();
-  Assert(position_.Item != nullptr, "There is no current record");
+  Assert(position_.Item != nullptr, daconsts::srecordrequired);
   return Store().RecordOf(position_.Item);
 }
 
@@ -233,7 +234,7 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 }
 
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
-  Assert(HasCurrentRecord(), "There is no current record");
+  Assert(HasCurrentRecord(), daconsts::srecordrequired);
   if (!GetCachedUpdates() && UpdateRecordHook) UpdateRecordHook(buffer.Record());
   buffer.CheckIsCurrent();
   if (KeepsChanges()) Store().Changes.NoteUpdate(position_.Item);
@@ -366,7 +367,7 @@ void TMemData::SetStore(std::shared_ptr<TDataStore> store) {
 
 void TMemData::AssignSourceData(TMemData& source) {
   Close();
-  Assert(source.GetActive(), "Only an open data set can have a clone");
+  Assert(source.GetActive(), daconsts::ssourceclosed);
   SetStore(source.SharedStore());
   source_ = &source;
   source.dependents_.push_back(this);

@@ -14,6 +14,7 @@
 #include "foundation/Variant.h"
 #include "memdata/Blob.h"
 #include "memdata/FieldDesc.h"
+#include "memdata/Messages.h"
 #include "memdata/StringHeap.h"
 
 namespace vornask {
@@ -116,7 +117,7 @@ class TRecord {
  private:
   template <class T>
   std::byte* PlaceOf(const TFieldDesc& field) const {
-    Assert(field.StoredType == &StoredTypeOf<T>, "The field holds values of another type");
+    Assert(field.StoredType == &StoredTypeOf<T>, daconsts::sothervaluetype);
     return bytes_ + field.DataOffset;
   }
   TValueRef GetRef(const TFieldDesc& field) const {

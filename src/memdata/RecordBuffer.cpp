@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/Exceptions.h"
+#include "memdata/Messages.h"
 
 namespace vornask {
 
@@ -42,7 +43,7 @@ void TRecordBuffer::CopyFrom(const std::byte* record) {
 
 void TRecordBuffer::CheckIsCurrent() const {
   Assert(layout_ == store_->Layout && generation_ == store_->StringHeap.Generation(),
-         "The record belongs to a result that was closed");
+         daconsts::srecordofclosedresult);
 }
 
 void TRecordBuffer::MoveTo(std::byte* record) {

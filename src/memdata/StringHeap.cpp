@@ -10,6 +10,7 @@
 #define ASAN_POISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
 #define ASAN_UNPOISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
 #endif
+#include "memdata/Messages.h"
 
 namespace vornask {
 
@@ -65,7 +66,7 @@ std::byte* TStringHeap::Carve(std::size_t capacity) {
 }
 
 std::byte* TStringHeap::NewLargeBuf(std::size_t size) {
-  Assert(size < 0xFFFFFFFF, "A value of a record can't be larger than 4 GiB");
+  Assert(size < 0xFFFFFFFF, daconsts::svaluetoolarge);
   std::byte* memory =
       static_cast<std::byte*>(::operator new(sizeof(LargeLinks) + sizeof(Header) + size));
   auto* links = new (memory) LargeLinks{nullptr, largeBuffers_};
@@ -84,14 +85,14 @@ void TStringHeap::FreeLargeBuf(std::byte* buffer) {
 
 void TStringHeap::AddRefStr(std::byte* buffer) {
   if (!buffer) return;
-  Assert(HeaderOf(buffer).count > 0, "AddRefStr failed");
+  Assert(HeaderOf(buffer).count > 0, daconsts::saddreffailed);
   ++HeaderOf(buffer).count;
 }
 
 void TStringHeap::DisposeBuf(std::byte* buffer) {
   if (!buffer) return;
   Header& header = HeaderOf(buffer);
-  Assert(header.count > 0, "DisposeBuf failed");
+  Assert(header.count > 0, daconsts::sdisposefailed);
   if (--header.count > 0) return;
   if (header.capacity > kMaxPooledSize) return FreeLargeBuf(buffer);
   FreeBuffer*& first = freeBuffers_[header.capacity / kGranule];

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "python/Messages.h"
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
 #include "python/PythonValue.h"
@@ -31,7 +32,7 @@ void SetData(PyObject* object, PyObject* value) {
 int Init(PyObject* object, PyObject* args, PyObject* keywords) {
   return Guard(TDbError::ProgrammingError, [&] {
     if (PyTuple_GET_SIZE(args) + (keywords ? PyDict_Size(keywords) : 0) != 1)
-      throw EDbApiError(TDbError::ProgrammingError, "incorrect number of arguments");
+      FailProgramming(pythonconsts::sIncorrectArgumentCount);
     static const char* names[] = {"value", nullptr};
     PyObject* value = nullptr;
     if (!PyArg_ParseTupleAndKeywords(args, keywords, "O", const_cast<char**>(names), &value))
@@ -52,7 +53,7 @@ PyObject* GetValue(PyObject* object, void*) {
 
 int SetValue(PyObject* object, PyObject* value, void*) {
   return Guard(TDbError::ProgrammingError, [&] {
-    if (!value) throw EDbApiError(TDbError::ProgrammingError, "invalid param type");
+    if (!value) FailProgramming(pythonconsts::sInvalidParamType);
     SetData(object, value);
     return 0;
   });

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 
+#include "python/Messages.h"
 #include "python/PyRef.h"
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
@@ -25,8 +26,7 @@ TPythonConnectionPool& PoolOf(PyObject* object) {
 }
 
 void CheckKind(PyObject* value, TPythonType kind) {
-  if (ClassifyObject(value) != kind)
-    throw EDbApiError(TDbError::ProgrammingError, "invalid param type");
+  if (ClassifyObject(value) != kind) FailProgramming(pythonconsts::sInvalidParamType);
 }
 
 // A number that can't be negative, and what the module says when it is.
@@ -34,9 +34,9 @@ struct TNumberSetting {
   std::int32_t TPythonConnectionPool::*Field;
   const char* Failure;
 };
-TNumberSetting minSize{&TPythonConnectionPool::MinSize, "Invalid pool size"};
-TNumberSetting maxSize{&TPythonConnectionPool::MaxSize, "Invalid value"};
-TNumberSetting lifetime{&TPythonConnectionPool::Lifetime, "Invalid connection lifetime"};
+TNumberSetting minSize{&TPythonConnectionPool::MinSize, pythonconsts::sInvalidPoolSize};
+TNumberSetting maxSize{&TPythonConnectionPool::MaxSize, pythonconsts::sInvalidPoolValue};
+TNumberSetting lifetime{&TPythonConnectionPool::Lifetime, pythonconsts::sInvalidLifetime};
 
 PyObject* GetNumber(PyObject* object, void* closure) {
   return PyLong_FromLong(PoolOf(object).*static_cast<TNumberSetting*>(closure)->Field);
@@ -97,7 +97,7 @@ PyObject* Subscript(PyObject*, PyObject* index) {
   const Py_ssize_t id = PyNumber_AsSsize_t(index, PyExc_IndexError);
   if (id == -1 && PyErr_Occurred()) return nullptr;
   if (id < INT32_MIN || id > INT32_MAX) {
-    PyErr_SetString(PyExc_IndexError, "index out of range");
+    PyErr_SetString(PyExc_IndexError, pythonconsts::sIndexOutOfRange);
     return nullptr;
   }
   PyObject* pool = PyObject_CallObject(ConnectionPoolType().Object(), nullptr);

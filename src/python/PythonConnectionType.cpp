@@ -9,6 +9,7 @@
 
 #include "engine/bridge/AdoNetApi.h"
 #include "python/FirstError.h"
+#include "python/Messages.h"
 #include "python/PythonConnection.h"
 #include "python/PythonCursorType.h"
 #include "python/PythonDocs.h"
@@ -28,12 +29,9 @@ struct TConnectionObject {
 
 TConnectionObject& Self(PyObject* object) { return *reinterpret_cast<TConnectionObject*>(object); }
 
-[[noreturn]] void FailProgramming(const char* message) {
-  throw EDbApiError(TDbError::ProgrammingError, message);
-}
-
 TPythonConnection& OpenConnectionOf(PyObject* object) {
-  if (!Self(object).Connection) throw EDbApiError(TDbError::InterfaceError, "connection is closed");
+  if (!Self(object).Connection)
+    throw EDbApiError(TDbError::InterfaceError, pythonconsts::sConnectionClosed);
   return *Self(object).Connection;
 }
 
@@ -49,8 +47,8 @@ void CloseConnection(PyObject* object) {
 std::string ConnectionString(PyObject* args, PyObject* keywords) {
   const Py_ssize_t count = PyTuple_GET_SIZE(args);
   if (count + (keywords ? PyDict_Size(keywords) : 0) == 0)
-    FailProgramming("no arguments specified");
-  if (count > 1) FailProgramming("incorrect number of arguments");
+    FailProgramming(pythonconsts::sNoArguments);
+  if (count > 1) FailProgramming(pythonconsts::sIncorrectArgumentCount);
   const char* text = "";
   if (count == 1 && !PyArg_ParseTuple(args, "s", &text)) throw EPythonErrorSet();
 
@@ -67,8 +65,7 @@ int Init(PyObject* object, PyObject* args, PyObject* keywords) {
   return Guard(TDbError::OperationalError, [&] {
     const std::string text = ConnectionString(args, keywords);
     TConnectionObject& self = Self(object);
-    if (self.Connection)
-      throw EDbApiError(TDbError::InterfaceError, "the connection is already open");
+    if (self.Connection) throw EDbApiError(TDbError::InterfaceError, pythonconsts::sConnectionOpen);
     const PyRef old(std::exchange(self.ConnectString, PyRef::Check(NewText(text)).Release()));
 
     std::unique_ptr<TPythonConnection> connection = CurrentModule().CreateConnection();
@@ -154,9 +151,10 @@ PyObject* GetAutocommit(PyObject* object, void*) {
 int SetAutocommit(PyObject* object, PyObject* value, void*) {
   return Guard(TDbError::OperationalError, [&] {
     TPythonConnection& connection = OpenConnectionOf(object);
-    if (ClassifyObject(value) != TPythonType::ptBool) FailProgramming("invalid param type");
+    if (ClassifyObject(value) != TPythonType::ptBool)
+      FailProgramming(pythonconsts::sInvalidParamType);
     if (!connection.SupportsAutocommit())
-      throw EDbApiError(TDbError::NotSupportedError, "autocommit is not supported");
+      throw EDbApiError(TDbError::NotSupportedError, pythonconsts::sAutocommitNotSupported);
     connection.SetAutocommit(value == Py_True);
     return 0;
   });
@@ -226,7 +224,8 @@ void TPythonConnectionType::AddErrorClasses(const TPythonErrorType& errors) {
 
 TPythonConnection& TPythonConnectionType::ConnectionOf(PyObject* connection) {
   TPythonConnection& result = OpenConnectionOf(connection);
-  if (!result.IsConnected()) throw EDbApiError(TDbError::InterfaceError, "connection is closed");
+  if (!result.IsConnected())
+    throw EDbApiError(TDbError::InterfaceError, pythonconsts::sConnectionClosed);
   return result;
 }
 

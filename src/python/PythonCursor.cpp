@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "python/FirstError.h"
+#include "python/Messages.h"
 #include "python/PythonConnection.h"
 #include "python/PythonDescription.h"
 #include "python/PythonError.h"
@@ -11,12 +12,8 @@
 namespace vornask {
 namespace {
 
-[[noreturn]] void FailProgramming(const char* message) {
-  throw EDbApiError(TDbError::ProgrammingError, message);
-}
-
 [[noreturn]] void FailScroll() {
-  PyErr_SetString(PyExc_IndexError, "invalid scroll value");
+  PyErr_SetString(PyExc_IndexError, pythonconsts::sInvalidScrollValue);
   throw EPythonErrorSet();
 }
 
@@ -59,20 +56,19 @@ void TPythonCursor::Close() {
 
 void TPythonCursor::CheckOpen() const {
   if (state_ >= TPythonCursorState::psClosing)
-    throw EDbApiError(TDbError::InterfaceError, "the cursor already closed");
+    throw EDbApiError(TDbError::InterfaceError, pythonconsts::sCursorClosed);
 }
 
 void TPythonCursor::CheckCanExecute() const {
   CheckOpen();
   if (!name_.empty() && state_ >= TPythonCursorState::psExecuted)
-    FailProgramming("named cursor can not be executed more than once");
+    FailProgramming(pythonconsts::sNamedCursorExecuted);
 }
 
 void TPythonCursor::CheckCanFetch() const {
   CheckOpen();
-  if (state_ < TPythonCursorState::psExecuted)
-    FailProgramming("cannot fetch from a cursor which is not executed yet");
-  if (!rows_) FailProgramming("the cursor does not return rows");
+  if (state_ < TPythonCursorState::psExecuted) FailProgramming(pythonconsts::sCursorNotExecuted);
+  if (!rows_) FailProgramming(pythonconsts::sNoRows);
 }
 
 bool TPythonCursor::ReturnsRows() const {
@@ -136,7 +132,7 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
 void TPythonCursor::Execute(std::string_view sql, const TPythonSequence* parameters) {
   RunStatement(sql, [&] {
     const int count = recordSet_->GetCommand().GetParams().Count();
-    if (!parameters && count > 0) throw Exception("incorrect number of parameter values");
+    if (!parameters && count > 0) throw Exception(pythonconsts::sIncorrectValueCount);
     // None by itself is the only parameter, or says that there are none.
     const bool isNone = parameters && parameters->Count() == 1 && parameters->GetItem(0) == Py_None;
     return RunOnce(isNone && count == 0 ? nullptr : parameters);
@@ -176,7 +172,7 @@ PyRef TPythonCursor::CreateDescription() const {
 
 void TPythonCursor::CheckUnchanged(const std::shared_ptr<const TPythonRowBuilder>& rows) const {
   CheckCanFetch();
-  if (rows_ != rows) FailProgramming("the cursor was executed again while it was in use");
+  if (rows_ != rows) FailProgramming(pythonconsts::sCursorInUse);
 }
 
 PyRef TPythonCursor::FetchRow(const std::shared_ptr<const TPythonRowBuilder>& rows) {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "foundation/Text.h"
+#include "python/Messages.h"
 #include "python/PythonConnectionType.h"
 #include "python/PythonCursor.h"
 #include "python/PythonDocs.h"
@@ -27,10 +28,6 @@ struct TCursorObject {
 
 TCursorObject& Self(PyObject* object) { return *reinterpret_cast<TCursorObject*>(object); }
 
-[[noreturn]] void FailProgramming(const char* message) {
-  throw EDbApiError(TDbError::ProgrammingError, message);
-}
-
 void CheckParsed(int result) {
   if (!result) throw EPythonErrorSet();
 }
@@ -38,7 +35,7 @@ void CheckParsed(int result) {
 // An object whose constructor never ran is as good as closed.
 TPythonCursor& CursorOf(PyObject* object) {
   TPythonCursor* cursor = Self(object).Cursor;
-  if (!cursor) throw EDbApiError(TDbError::InterfaceError, "the cursor already closed");
+  if (!cursor) throw EDbApiError(TDbError::InterfaceError, pythonconsts::sCursorClosed);
   return *cursor;
 }
 
@@ -62,8 +59,7 @@ int Init(PyObject* object, PyObject* args, PyObject* keywords) {
                                             ConnectionType().Type(), &connection, &name));
     std::string text = name == Py_None ? std::string() : ObjectToText(name);
     TCursorObject& self = Self(object);
-    if (self.Cursor)
-      throw EDbApiError(TDbError::InterfaceError, "the cursor is already initialized");
+    if (self.Cursor) throw EDbApiError(TDbError::InterfaceError, pythonconsts::sCursorInitialized);
     self.Cursor =
         new TPythonCursor(TPythonConnectionType::ConnectionOf(connection), std::move(text));
     self.Connection = NewRef(connection);
@@ -117,10 +113,10 @@ PyObject* RunStatement(PyObject* object, TPythonCursor& cursor, Run&& run) {
 PyObject* Execute(PyObject* object, PyObject* args) {
   return Method(object, &TPythonCursor::CheckCanExecute, [&](TPythonCursor& cursor) {
     const Py_ssize_t count = PyTuple_GET_SIZE(args);
-    if (count == 0) FailProgramming("no query specified");
+    if (count == 0) FailProgramming(pythonconsts::sNoQuery);
     PyObject* query = PyTuple_GET_ITEM(args, 0);
     const std::string sql(PyUnicode_Check(query) ? Trim(TextView(query)) : std::string_view());
-    if (sql.empty()) FailProgramming("invalid query specified");
+    if (sql.empty()) FailProgramming(pythonconsts::sInvalidQuery);
 
     // One argument after the query is the set of parameters; several are its items.
     std::optional<TPythonSequence> parameters;
@@ -139,7 +135,7 @@ PyObject* ExecuteMany(PyObject* object, PyObject* args) {
     CheckParsed(PyArg_ParseTuple(args, "OO", &query, &sets));
     const std::string text = ObjectToText(query);
     const std::string_view sql = Trim(text);
-    if (sql.empty()) FailProgramming("cannot execute a cursor with an empty query");
+    if (sql.empty()) FailProgramming(pythonconsts::sEmptyQuery);
 
     const TPythonSequence sequence(sets);
     std::vector<TPythonSequence> parameterSets;
@@ -221,7 +217,8 @@ PyObject* Scroll(PyObject* object, PyObject* args, PyObject* keywords) {
     CheckParsed(PyArg_ParseTupleAndKeywords(args, keywords, "L|s", const_cast<char**>(names),
                                             &value, &mode));
     const bool absolute = SameTextAscii(mode, "absolute");
-    if (!absolute && !SameTextAscii(mode, "relative")) FailProgramming("invalid scroll mode");
+    if (!absolute && !SameTextAscii(mode, "relative"))
+      FailProgramming(pythonconsts::sInvalidScrollMode);
     cursor.Scroll(value, absolute);
     return NewRef(object);
   });
@@ -291,7 +288,7 @@ int SetRowType(PyObject* object, PyObject* value, void*) {
       cursor.RowType = static_cast<TPythonCursorRowType>(i);
       return 0;
     }
-    FailProgramming("invalid row type");
+    FailProgramming(pythonconsts::sInvalidRowType);
   });
 }
 

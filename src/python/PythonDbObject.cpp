@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "python/Messages.h"
 #include "python/PythonDbTypes.h"
 #include "python/PythonDescription.h"
 #include "python/PythonError.h"
@@ -15,10 +16,6 @@ struct TTarget {
   TDataType DataType;
   std::int32_t Length;
 };
-
-[[noreturn]] void Fail(const char* message) {
-  throw EDbApiError(TDbError::ProgrammingError, message);
-}
 
 std::optional<std::int64_t> IntegerValue(PyObject* object) {
   int overflow = 0;
@@ -40,7 +37,7 @@ std::optional<TTarget> ParsePythonTypeArg(PyObject* object) {
 void AddDbTypeCast(TPythonDbObject& owner, std::optional<std::int64_t> code, TTarget target) {
   if (!code || *code < 1 || *code > UINT16_MAX ||
       !DBTypeInfos().FindTypeInfo(static_cast<std::uint16_t>(*code)))
-    Fail("invalid database type");
+    FailProgramming(pythonconsts::sInvalidDatabaseType);
   owner.AddTypeCast(static_cast<std::uint16_t>(*code), target.DataType, target.Length);
 }
 
@@ -53,7 +50,7 @@ void AddTypeCastKey(TPythonDbObject& owner, PyObject* key, TTarget target) {
     case TPythonType::ptUnicode:
       return owner.AddTypeCast(TextView(key), target.DataType, target.Length);
     default:
-      Fail("incorrect argument type");
+      FailProgramming(pythonconsts::sIncorrectArgumentType);
   }
 }
 
@@ -61,7 +58,7 @@ void AddTypeCastKey(TPythonDbObject& owner, PyObject* key, TTarget target) {
 
 void ParseTypeCastArgs(TPythonDbObject& owner, PyObject* args) {
   const Py_ssize_t count = PyTuple_GET_SIZE(args);
-  if (count < 1 || count > 2) Fail("incorrect number of arguments");
+  if (count < 1 || count > 2) FailProgramming(pythonconsts::sIncorrectArgumentCount);
   PyObject* key = PyTuple_GET_ITEM(args, 0);
   const TPythonType keyType = ClassifyObject(key);
 
@@ -70,14 +67,14 @@ void ParseTypeCastArgs(TPythonDbObject& owner, PyObject* args) {
   if (keyType == TPythonType::ptDict) {
     while (PyDict_Next(key, &position, &item, &value)) {
       const auto target = ParsePythonTypeArg(value);
-      if (!target) Fail("invalid python type");
+      if (!target) FailProgramming(pythonconsts::sInvalidPythonType);
       AddTypeCastKey(owner, item, *target);
     }
     return;
   }
 
   const auto target = count == 2 ? ParsePythonTypeArg(PyTuple_GET_ITEM(args, 1)) : std::nullopt;
-  if (!target) Fail("invalid python type");
+  if (!target) FailProgramming(pythonconsts::sInvalidPythonType);
   if (keyType == TPythonType::ptDbType) {
     while (PyDict_Next(TPythonDbTypesType::GetValues(key), &position, &item, &value))
       AddTypeCastKey(owner, item, *target);

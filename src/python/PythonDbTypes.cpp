@@ -5,6 +5,8 @@
 #include <cstddef>
 
 #include "foundation/Exceptions.h"
+#include "foundation/Format.h"
+#include "python/Messages.h"
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
 #include "python/PythonValue.h"
@@ -42,7 +44,7 @@ PyObject* Item(PyObject* object, Py_ssize_t index) {
   PyObject *code, *name;
   for (Py_ssize_t position = 0; PyDict_Next(Self(object).Values, &position, &code, &name);)
     if (index-- == 0) return PyTuple_Pack(2, code, name);
-  PyErr_SetString(PyExc_IndexError, "index out of range");
+  PyErr_SetString(PyExc_IndexError, pythonconsts::sIndexOutOfRange);
   return nullptr;
 }
 
@@ -56,7 +58,7 @@ int Contains(PyObject* object, PyObject* probe) {
       case TPythonType::ptUnicode:
         return PySequence_Contains(PyRef::Check(PyDict_Values(values)).Get(), probe);
       default:
-        throw EDbApiError(TDbError::NotSupportedError, "incorrect argument type");
+        throw EDbApiError(TDbError::NotSupportedError, pythonconsts::sIncorrectArgumentType);
     }
   });
 }
@@ -84,7 +86,7 @@ PyRef TPythonDbTypesType::CreateGroup(const char* groupName, std::span<const std
   PyRef group = PyRef::Check(PyObject_CallObject(Object(), nullptr));
   for (std::uint16_t code : codes) {
     const TDBTypeInfo* info = DBTypeInfos().FindTypeInfo(code);
-    if (!info) throw Exception("cannot find type info for " + std::to_string(code));
+    if (!info) throw Exception(Format(pythonconsts::sTypeInfoNotFound, code));
     const PyRef key = PyRef::Check(PyLong_FromLong(code));
     const PyRef name = PyRef::Check(NewText(info->Name));
     if (PyDict_SetItem(GetValues(group.Get()), key.Get(), name.Get()) < 0) throw EPythonErrorSet();

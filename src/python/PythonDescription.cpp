@@ -6,6 +6,7 @@
 #include <string>
 
 #include "dataaccess/QXFieldDesc.h"
+#include "python/Messages.h"
 #include "python/PythonDocs.h"
 #include "python/PythonError.h"
 #include "python/PythonValue.h"
@@ -58,7 +59,7 @@ Py_ssize_t Length(PyObject*) { return kItemCount; }
 PyObject* Item(PyObject* object, Py_ssize_t index) {
   if (index >= 0 && index < kItemCount)
     return PyMember_GetOne(reinterpret_cast<const char*>(object), &members[index]);
-  PyErr_SetString(PyExc_IndexError, "index out of range");
+  PyErr_SetString(PyExc_IndexError, pythonconsts::sIndexOutOfRange);
   return nullptr;
 }
 

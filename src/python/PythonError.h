@@ -38,6 +38,9 @@ class EDbApiError : public Exception {
       : Exception(message), ErrorClass(errorClass) {}
   TDbError ErrorClass;
 };
+[[noreturn]] inline void FailProgramming(std::string_view message) {
+  throw EDbApiError(TDbError::ProgrammingError, message);
+}
 
 // The exception classes of the module.
 class TPythonErrorType {

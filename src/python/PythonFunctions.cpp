@@ -2,6 +2,7 @@
 #include <cmath>
 #include <ctime>
 
+#include "python/Messages.h"
 #include "python/PythonBinary.h"
 #include "python/PythonConnectionType.h"
 #include "python/PythonDateTime.h"
@@ -76,7 +77,7 @@ PyObject* FromTicks(PyObject* args, Create create) {
     const auto seconds = static_cast<std::time_t>(whole);
     std::tm local{};
     if (!localtime_r(&seconds, &local) || local.tm_year < 1 - 1900 || local.tm_year > 9999 - 1900)
-      throw Exception("Ticks value is out of range");
+      throw Exception(pythonconsts::sTicksOutOfRange);
     return create(TLocalTime{local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
                              local.tm_min, std::min(local.tm_sec, 59), microseconds});
   });

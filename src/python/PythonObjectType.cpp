@@ -2,6 +2,7 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
+#include "python/Messages.h"
 
 namespace vornask {
 
@@ -16,8 +17,7 @@ TPythonObjectType::TPythonObjectType(const std::string& moduleName, const char* 
 }
 
 void TPythonObjectType::Ready() {
-  if (PyType_Ready(&type_) < 0)
-    throw Exception(Format("%s type object initialization failed", name_));
+  if (PyType_Ready(&type_) < 0) throw Exception(Format(pythonconsts::sTypeNotInitialized, name_));
 }
 
 }  // namespace vornask

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/Format.h"
+#include "python/Messages.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
 #include "typemap/ConverterManager.h"
@@ -11,10 +12,10 @@ namespace vornask {
 namespace {
 
 [[noreturn]] void FailValue(const char* typeName) {
-  throw Exception(Format("cannot create value from the %s object", typeName));
+  throw Exception(Format(pythonconsts::sCannotCreateValue, typeName));
 }
 
-[[noreturn]] void FailCount() { throw Exception("incorrect number of parameter values"); }
+[[noreturn]] void FailCount() { throw Exception(pythonconsts::sIncorrectValueCount); }
 
 TVariant IntegerValue(PyObject* object) {
   int overflow = 0;
@@ -75,7 +76,7 @@ TVariant PythonToVariant(PyObject* object, TPythonType type) {
     case TPythonType::ptBool:
       return object == Py_True;
     default:
-      throw Exception("unsupported value type");
+      throw Exception(pythonconsts::sUnsupportedValueType);
   }
 }
 
@@ -86,11 +87,11 @@ std::int64_t ValueSize(PyObject* object, TPythonType type) {
 TVariant Convert(const TVariant& value, TDataType from, TDataType to,
                  const TConverterManager& converters) {
   const TOnDemandConverter* converter = converters.FindOnDemandConverter(from, to);
-  if (!converter) throw Exception("invalid param type");
+  if (!converter) throw Exception(pythonconsts::sInvalidParamType);
   TConvertInfo info;
   info.Source = value;
   if (converter->ConvertProc(info) != TConvertStatus::csSuccess)
-    throw Exception("invalid parameter value");
+    throw Exception(pythonconsts::sInvalidParameterValue);
   return info.Target;
 }
 
@@ -123,7 +124,7 @@ int ParamIndex(const TParamDescs& params, PyObject* key, int position) {
   if (!key) return position;
   const std::string name = PyUnicode_Check(key) ? std::string(TextView(key)) : std::string();
   const int index = params.IndexOfName(name);
-  if (index < 0) throw Exception(Format("parameter `%s` not found", name));
+  if (index < 0) throw Exception(Format(pythonconsts::sParameterNotFound, name));
   return index;
 }
 
@@ -131,7 +132,7 @@ int ParamIndex(const TParamDescs& params, PyObject* key, int position) {
 
 void TPythonInputSizes::CheckCount(int paramCount) const {
   if (sizes_ && sizes_->Count() != paramCount)
-    throw Exception(Format("incorrect number of inputsizes, expected %d", paramCount));
+    throw Exception(Format(pythonconsts::sIncorrectInputSizeCount, paramCount));
 }
 
 TPythonInputSizes::TInputSize TPythonInputSizes::GetInputSize(int index) const {
@@ -145,7 +146,7 @@ TPythonInputSizes::TInputSize TPythonInputSizes::GetInputSize(int index) const {
     case TPythonType::ptType:
       return {ClassifyType(size), 0};
     default:
-      throw Exception("invalid inputsize, must be an `int` or Type Object");
+      throw Exception(pythonconsts::sInvalidInputSize);
   }
 }
 

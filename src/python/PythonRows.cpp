@@ -3,6 +3,7 @@
 #include <type_traits>
 
 #include "dataaccess/QXRecordSet.h"
+#include "python/Messages.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
 #include "python/PythonValue.h"
@@ -136,7 +137,7 @@ TReadValue ChooseReader(const TFieldDesc& field) {
     else if constexpr (kIsInRecord<T>)
       return ReadNumber<T>;
     else
-      throw Exception("unsupported value type");
+      throw Exception(pythonconsts::sUnsupportedValueType);
   });
 }
 
@@ -165,7 +166,7 @@ PyObject* VariantToPython(const TVariant& value, TDataType type) {
     case TPythonType::ptBool:
       return PyBool_FromLong(value.ToBool());
     default:
-      throw Exception("unsupported value type");
+      throw Exception(pythonconsts::sUnsupportedValueType);
   }
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <limits>
 
 #include "foundation/Exceptions.h"
@@ -70,6 +71,40 @@ TEST(Numbers, ReadsWholeIntegersOnly) {
   } catch (const EConvertError& error) {
     EXPECT_EQ(error.Message(), "\"ten\" is an invalid integer");
   }
+}
+
+TEST(Numbers, ReadsMarkedBasesOnlyWhereTheyAreWanted) {
+  const struct {
+    const char* text;
+    std::int64_t value;
+  } cases[] = {{"0x10", 16},
+               {"$ff", 255},
+               {"-x7", -7},
+               {"&17", 15},
+               {"%101", 5},
+               {"12", 12},
+               {"$FFFFFFFFFFFFFFFF", -1}};
+  for (const auto& [text, expected] : cases) {
+    std::int64_t value = 0;
+    EXPECT_TRUE(TryTextToInt64(text, value, TIntegerForm::AnyBase)) << text;
+    EXPECT_EQ(value, expected) << text;
+    EXPECT_EQ(TryTextToInt64(text, value), expected == 12) << text;
+  }
+}
+
+TEST(Numbers, ReadsDoublesThatHaveADigit) {
+  const struct {
+    const char* text;
+    double value;
+  } cases[] = {{" -.5e1 ", -5}, {"+7.", 7}, {"1e999", HUGE_VAL}, {"-1e-999", 0}, {"inf", HUGE_VAL}};
+  for (const auto& [text, expected] : cases) {
+    double value = 1;
+    EXPECT_TRUE(TryTextToDouble(text, value)) << text;
+    EXPECT_EQ(value, expected) << text;
+  }
+  double value = 0;
+  for (const char* text : {"", "-", ".", "e5", "1e", "1.2.3", "0x1p3", "1 2", "infinity"})
+    EXPECT_FALSE(TryTextToDouble(text, value)) << text;
 }
 
 }  // namespace
