@@ -5,58 +5,13 @@
 
 #include "foundation/Text.h"
 #include "http/DigestAuthorization.h"
-#include "http/Download.h"
 #include "http/Redirect.h"
 #include "http/RequestBody.h"
+#include "http/RequestConnection.h"
 #include "http/RequestHead.h"
-#include "http/VlConnectionPool.h"
 
 namespace vornask {
 namespace {
-
-constexpr std::size_t kMaxErrorText = 1 << 20;
-
-// What the server says about a failure. The failure counts, even if its text can't be read.
-std::string ReadErrorText(TVlHttpWebResponse& response) {
-  std::string text;
-  if (response.ContentLength < 0) return text;
-  std::vector<std::uint8_t> block(8192);
-  try {
-    while (text.size() < kMaxErrorText) {
-      const std::size_t count = response.Read(block);
-      if (count == 0) break;
-      text.append(block.begin(), block.begin() + static_cast<std::ptrdiff_t>(count));
-    }
-  } catch (const HttpException&) {
-  } catch (const SocketException&) {
-  } catch (const EVlError&) {
-  }
-  return text;
-}
-
-HttpException MakeStatusError(TVlHttpWebResponse& response) {
-  const std::string reason = response.StatusDescription.empty()
-                                 ? std::to_string(response.StatusCode)
-                                 : response.StatusDescription;
-  return {response.StatusCode, reason, ReadErrorText(response)};
-}
-
-// Addresses are connected to without the brackets that set them off from the port.
-std::string GetHostName(const TVlUrl& url) {
-  return url.Host.starts_with('[') && url.Host.ends_with(']')
-             ? url.Host.substr(1, url.Host.size() - 2)
-             : url.Host;
-}
-
-TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
-  if (proxy.Address.empty()) return {};
-  return {.Hostname = proxy.Address,
-          .Port = proxy.Port,
-          .Username = proxy.Credentials.UserName,
-          .Password = proxy.Credentials.Password,
-          .SocksVersion = proxy.SocksVersion,
-          .SkipConnect = true};
-}
 
 bool IsConnectionLoss(const Exception& error) {
   const auto* const tlsError = dynamic_cast<const EVlError*>(&error);
@@ -67,7 +22,8 @@ bool IsConnectionLoss(const Exception& error) {
 }  // namespace
 
 TRequestExecution::TRequestExecution(const TVlHttpWebRequest& request, TVlCancellationToken* token)
-    : request_(request), token_(token), address_(Trim(request.RequestUri)) {
+    : request_(request), token_(token) {
+  SetAddress(std::string(Trim(request.RequestUri)));
   if (!request_.RequestStream) return;
   try {
     streamStart_ = request_.RequestStream->GetPosition();
@@ -80,15 +36,16 @@ void TRequestExecution::Notify(const TVlHttpWebRequest::TEvent& event, TVlHttpWe
 }
 
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Run() {
+  TResponsePtr response;
   try {
-    auto response = RunAttempts();
-    Notify(request_.OnConnected, request_);
-    response->ResponseUri = address_;
-    return response;
+    response = RunAttempts();
   } catch (...) {
     Notify(request_.OnConnected, request_);
     throw;
   }
+  Notify(request_.OnConnected, request_);
+  response->ResponseUri = address_;
+  return response;
 }
 
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::RunAttempts() {
@@ -104,7 +61,7 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::RunAttempts() {
     if (PrepareNext(*response)) continue;
     const int status = response->StatusCode;
     if (status < 300 || (status > 308 && status < 400) || IsAllowed(*response)) return response;
-    throw MakeStatusError(*response);
+    throw response->MakeError();
   }
 }
 
@@ -113,78 +70,21 @@ bool TRequestExecution::IsAllowed(const TVlHttpWebResponse& response) const {
   return std::find(allowed.begin(), allowed.end(), response.GetStatusCode()) != allowed.end();
 }
 
+void TRequestExecution::SetAddress(std::string address) {
+  address_ = std::move(address);
+  const TVlUrl url = TVlHttpParser::ParseURL(address_);
+  if (url.User.empty() && url.Password.empty()) return;
+  request_.Credentials.UserName = url.User;
+  request_.Credentials.Password = url.Password;
+}
+
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   isReused_ = false;
   Notify(request_.BeforeSendRequest, request_);
   TVlUrl url = TVlHttpParser::ParseURL(address_);
   if (url.Scheme.empty()) url.Scheme = "http:";
-  if (!url.User.empty() || !url.Password.empty()) {
-    request_.Credentials.UserName = url.User;
-    request_.Credentials.Password = url.Password;
-  }
-  return Exchange(Connect(url), url);
-}
-
-std::unique_ptr<TVlSecureConnection> TRequestExecution::Connect(const TVlUrl& url) {
-  const bool isSecure = IsSecureScheme(url.Scheme);
-  TVlSSLClientOptions& tls = request_.SSLOptions;
-  tls.ServerName = LowerAscii(GetHostName(url));
-  const bool isPooled = !request_.ConnectionGroupName.empty() && request_.KeepAlive &&
-                        (!isSecure || tls.IsComparable());
-  TVlSecureConnectionParameters parameters;
-  parameters.HostName = tls.ServerName;
-  parameters.Port = GetPortNumber(url);
-  parameters.IPVersion = request_.IPVersion;
-  parameters.Secure = isSecure;
-  if (isSecure) parameters.SSLOptions = tls;
-  parameters.Proxy = GetProxyOptions(request_.Proxy);
-  parameters.ConnectionGroupName = request_.ConnectionGroupName;
-
-  const TDeadline wait =
-      std::min(TDeadline::AfterSeconds(request_.ReadWriteTimeout), request_.Deadline,
-               [](auto& a, auto& b) { return a.GetEnd() < b.GetEnd(); });
-  auto connection =
-      isPooled ? TVlConnectionPoolManager::Instance().GetConnection(parameters, wait, token_)
-               : std::make_unique<TVlSecureConnection>(parameters);
-  connection->SetToken(token_);
-  connection->SetTimeout(request_.ReadWriteTimeout);
-  connection->SetDeadline(request_.Deadline);
-  isReused_ = connection->GetConnected();
-  if (isReused_) return connection;
-  connection->Open(wait);
-  const bool needsTunnel = isSecure || SameTextAscii(url.Scheme, "ws:");
-  if (request_.Proxy.IsHttp() && needsTunnel) connection = OpenTunnel(std::move(connection), url);
-  if (isSecure) connection->StartTls(WithRevocationLists(tls), request_.session_);
-  return connection;
-}
-
-TVlSSLClientOptions TRequestExecution::WithRevocationLists(TVlSSLClientOptions options) const {
-  if (options.DisableCRLValidation) return options;
-  TCRLSources sources;
-  if (options.AllowLoadCRLByHttp) sources.Download = DownloadFile;
-  sources.Proxy = GetProxyOptions(request_.Proxy);
-  sources.Storage = options.Storage;
-  sources.OnObtainCRL = std::move(options.OnObtainCRL);
-  sources.Token = token_;
-  options.OnObtainCRL = MakeCRLProvider(std::move(sources));
-  return options;
-}
-
-std::unique_ptr<TVlSecureConnection> TRequestExecution::OpenTunnel(
-    std::unique_ptr<TVlSecureConnection> connection, const TVlUrl& url) {
-  connection->Write(AsBytes(WriteRequestHead(request_, url, THeadReader::TunnelProxy)));
-  TVlHttpWebResponse answer(std::move(connection), TVlRequestMethod::rmCONNECT);
-  // Whatever else a proxy says, it isn't the server who says it.
-  if (answer.StatusCode < 200 || answer.StatusCode >= 300) {
-    const HttpException error = MakeStatusError(answer);
-    answer.Abort();  // it must not come back to the pool as if it led to the server
-    throw error;
-  }
-  return answer.TakeConnection();
-}
-
-std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Exchange(
-    std::unique_ptr<TVlSecureConnection> connection, const TVlUrl& url) {
+  auto connection = ConnectForRequest(request_, url, token_);
+  isReused_ = connection->IsReused();
   const bool isForProxy = request_.Proxy.IsHttp() && SameTextAscii(url.Scheme, "http:");
   connection->Write(AsBytes(
       WriteRequestHead(request_, url, isForProxy ? THeadReader::Proxy : THeadReader::Server)));
@@ -250,7 +150,7 @@ bool TRequestExecution::FollowRedirect(const TVlHttpWebResponse& response) {
   for (const std::string& cookie : response.Cookies) SetCookie(cookie);
   if (!MayShareSecrets(from, to)) ForgetSecrets();
   ForgetDigest();  // it was made for the old address
-  address_ = target;
+  SetAddress(target);
   return true;
 }
 

@@ -19,11 +19,7 @@ class TRequestExecution {
 
   TResponsePtr RunAttempts();
   TResponsePtr Attempt();
-  std::unique_ptr<TVlSecureConnection> Connect(const TVlUrl& url);
-  TVlSSLClientOptions WithRevocationLists(TVlSSLClientOptions options) const;
-  std::unique_ptr<TVlSecureConnection> OpenTunnel(std::unique_ptr<TVlSecureConnection> connection,
-                                                  const TVlUrl& url);
-  TResponsePtr Exchange(std::unique_ptr<TVlSecureConnection> connection, const TVlUrl& url);
+  void SetAddress(std::string address);  // with the user it may name
 
   // Each prepares another attempt, or answers false when the status is final.
   bool PrepareNext(const TVlHttpWebResponse& response);

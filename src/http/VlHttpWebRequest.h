@@ -71,6 +71,7 @@ class TVlHttpWebRequest {
   TVlSSLClientOptions SSLOptions;
   // The next calls offer to go on with the TLS session of that response. HttpException without one.
   void SaveSSLSessionInfo(const TVlHttpWebResponse& response);
+  const std::optional<TVlSSLSessionInfo>& GetSSLSessionInfo() const { return session_; }
 
   // Failures that aren't thrown: the caller gets their response.
   std::vector<TVlHttpStatusCode> AllowedStatusCodes;
@@ -104,8 +105,6 @@ class TVlHttpWebRequest {
   std::unique_ptr<TVlHttpWebResponse> GetResponse(TVlCancellationToken* token = nullptr) const;
 
  private:
-  friend class TRequestExecution;
-
   void CheckRequest() const;
 
   TBytes body_;

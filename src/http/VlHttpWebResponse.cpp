@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::size_t kMaxHead = 262144;  // of all heads of one answer
 constexpr std::size_t kBlockSize = 32768;
+constexpr std::size_t kMaxErrorText = 1 << 20;
 // What is cheaper to read and drop than a new connection is to make.
 constexpr std::size_t kMaxSkipped = 65536;
 constexpr auto kSkipTime = std::chrono::milliseconds(500);
@@ -179,6 +180,22 @@ std::int64_t TVlHttpWebResponse::ReadToStream(TStream& stream) {
 
 bool TVlHttpWebResponse::WaitForData(const TDeadline& deadline) {
   return connection_ && !body_->IsComplete() && connection_->WaitForData(deadline);
+}
+
+HttpException TVlHttpWebResponse::MakeError() {
+  TBytes text, block(kBlockSize);
+  try {
+    while (ContentLength >= 0 && text.size() < kMaxErrorText) {
+      const std::size_t count = Read(block);
+      if (count == 0) break;
+      text.insert(text.end(), block.begin(), block.begin() + static_cast<std::ptrdiff_t>(count));
+    }
+  } catch (const HttpException&) {  // what the server failed at counts more than its words
+  } catch (const SocketException&) {
+  } catch (const EVlError&) {
+  }
+  return {StatusCode, StatusDescription.empty() ? std::to_string(StatusCode) : StatusDescription,
+          Encoding::UTF8().GetString(text)};
 }
 
 std::unique_ptr<TVlSecureConnection> TVlHttpWebResponse::TakeConnection() {

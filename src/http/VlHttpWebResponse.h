@@ -62,6 +62,9 @@ class TVlHttpWebResponse {
   std::int64_t ReadToStream(TStream& stream);
   bool WaitForData(const TDeadline& deadline);  // or for the end
 
+  // For a status that is a failure, with the body as far as it can be read.
+  HttpException MakeError();
+
   void Abort() noexcept { connection_->Close(); }
   // After an upgrade to another protocol, with the bytes that came early. Nothing is left to read.
   std::unique_ptr<TVlSecureConnection> TakeConnection();

@@ -30,7 +30,9 @@ TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& pa
 
 TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& parameters,
                                          std::unique_ptr<TQXVio> kept, TGiveBack giveBack)
-    : vio_(kept ? std::move(kept) : MakeTransport(parameters)), giveBack_(std::move(giveBack)) {
+    : isReused_(kept != nullptr),
+      vio_(kept ? std::move(kept) : MakeTransport(parameters)),
+      giveBack_(std::move(giveBack)) {
   ForwardClose();
 }
 

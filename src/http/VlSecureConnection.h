@@ -10,6 +10,7 @@
 #include <string>
 
 #include "foundation/CancellationToken.h"
+#include "foundation/Stream.h"
 #include "net/QXVioTcp.h"
 #include "tls/VlSSLClient.h"
 
@@ -56,12 +57,15 @@ class TVlSecureConnection final : public TQXVio {
   void SetDeadline(const TDeadline& deadline) { deadline_ = deadline; }  // for all reads together
 
   bool IsPooled() const { return giveBack_ != nullptr; }
+  bool IsReused() const { return isReused_; }  // it has carried another exchange
   // The last exchange is complete, and the next one may be another owner's.
   void AllowReuse() { isReusable_ = begin_ == end_; }
 
   // Up to the next line end, which is left out. SocketException at the end of the connection,
   // HttpException when it takes more than `limit` bytes; they are taken off it.
   std::string ReadLine(std::size_t& limit);
+
+  TQXVio& GetTransport() { return *vio_; }  // a TQXVioTcp, or a TVlSSLClient once it is secure
 
   std::size_t ReadNoWait(std::span<std::uint8_t> target) override;
   void Write(TByteView data) override;
@@ -78,6 +82,7 @@ class TVlSecureConnection final : public TQXVio {
   std::size_t Receive(std::span<std::uint8_t> target);
   void FillBuffer();
 
+  const bool isReused_;
   std::unique_ptr<TQXVio> vio_;
   TGiveBack giveBack_;
   bool isReusable_ = false;
@@ -87,6 +92,25 @@ class TVlSecureConnection final : public TQXVio {
   std::size_t begin_ = 0, end_ = 0;  // what is unread in it
   TVlCancellationToken* token_ = nullptr;
   std::optional<TCancellationGuard> interrupt_;  // last: it uses the others
+};
+
+// A connection, which must outlive it, for what works on streams. It has no size and no position.
+class TVlSecureConnectionStream final : public TStream {
+ public:
+  explicit TVlSecureConnectionStream(TVlSecureConnection& connection) : connection_(connection) {}
+
+  std::size_t Read(std::span<std::uint8_t> target) override {
+    return connection_.ReadNoWait(target);
+  }
+  std::size_t Write(std::span<const std::uint8_t> source) override {
+    connection_.Write(source);
+    return source.size();
+  }
+  std::int64_t Seek(std::int64_t, TSeekOrigin) override { return 0; }
+  void SetSize(std::int64_t) override {}
+
+ private:
+  TVlSecureConnection& connection_;
 };
 
 [[noreturn]] void RaiseConnectionLost();

@@ -1,0 +1,106 @@
+#include "http/RequestConnection.h"
+
+#include "foundation/Text.h"
+#include "http/Download.h"
+#include "http/Redirect.h"
+#include "http/RequestHead.h"
+#include "http/VlConnectionPool.h"
+
+namespace vornask {
+namespace {
+
+// Addresses are connected to without the brackets that set them off from the port.
+std::string GetHostName(const TVlUrl& url) {
+  return url.Host.starts_with('[') && url.Host.ends_with(']')
+             ? url.Host.substr(1, url.Host.size() - 2)
+             : url.Host;
+}
+
+TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
+  if (proxy.Address.empty()) return {};
+  return {.Hostname = proxy.Address,
+          .Port = proxy.Port,
+          .Username = proxy.Credentials.UserName,
+          .Password = proxy.Credentials.Password,
+          .SocksVersion = proxy.SocksVersion,
+          .SkipConnect = true};
+}
+
+TVlObtainCRLEvent MakeCRLProvider(const TVlHttpWebRequest& request, TVlCancellationToken* token) {
+  TCRLSources sources;
+  if (request.SSLOptions.AllowLoadCRLByHttp) sources.Download = DownloadFile;
+  sources.Proxy = GetProxyOptions(request.Proxy);
+  sources.Storage = request.SSLOptions.Storage;
+  sources.OnObtainCRL = request.SSLOptions.OnObtainCRL;
+  sources.Token = token;
+  return MakeCRLProvider(std::move(sources));
+}
+
+void StartTls(const TVlHttpWebRequest& request, TVlSecureConnection& connection,
+              TVlCancellationToken* token) {
+  TVlSSLClientOptions options = request.SSLOptions;
+  if (options.DisableCRLValidation)
+    return connection.StartTls(options, request.GetSSLSessionInfo());
+  const auto provider = std::make_shared<TVlObtainCRLEvent>(MakeCRLProvider(request, token));
+  options.OnObtainCRL = [provider](const auto&... arguments) { return (*provider)(arguments...); };
+  connection.StartTls(options, request.GetSSLSessionInfo());
+  // The server may ask for another handshake when the token is long gone.
+  *provider = MakeCRLProvider(request, nullptr);
+}
+
+std::unique_ptr<TVlSecureConnection> OpenTunnel(const TVlHttpWebRequest& request,
+                                                std::unique_ptr<TVlSecureConnection> connection,
+                                                const TVlUrl& url) {
+  connection->Write(AsBytes(WriteRequestHead(request, url, THeadReader::TunnelProxy)));
+  TVlHttpWebResponse answer(std::move(connection), TVlRequestMethod::rmCONNECT);
+  // Whatever else a proxy says, it isn't the server who says it.
+  if (answer.StatusCode < 200 || answer.StatusCode >= 300) {
+    const HttpException error = answer.MakeError();
+    answer.Abort();  // it must not come back to the pool as if it led to the server
+    throw error;
+  }
+  return answer.TakeConnection();
+}
+
+}  // namespace
+
+std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& request,
+                                                       const TVlUrl& url,
+                                                       TVlCancellationToken* token) {
+  const bool isSecure = IsSecureScheme(url.Scheme);
+  TVlSSLClientOptions& tls = request.SSLOptions;
+  tls.ServerName = LowerAscii(GetHostName(url));
+  const bool isPooled = !request.ConnectionGroupName.empty() && request.KeepAlive &&
+                        (!isSecure || tls.IsComparable());
+  TVlSecureConnectionParameters parameters;
+  parameters.HostName = tls.ServerName;
+  parameters.Port = GetPortNumber(url);
+  parameters.IPVersion = request.IPVersion;
+  parameters.Secure = isSecure;
+  if (isSecure) parameters.SSLOptions = tls;
+  parameters.Proxy = GetProxyOptions(request.Proxy);
+  parameters.ConnectionGroupName = request.ConnectionGroupName;
+
+  const TDeadline wait =
+      TDeadline::Earlier(request.Deadline, TDeadline::AfterSeconds(request.ReadWriteTimeout));
+  auto connection =
+      isPooled ? TVlConnectionPoolManager::Instance().GetConnection(parameters, wait, token)
+               : std::make_unique<TVlSecureConnection>(parameters);
+  const auto setLimits = [&] {
+    connection->SetToken(token);
+    connection->SetTimeout(request.ReadWriteTimeout);
+    connection->SetDeadline(request.Deadline);
+  };
+  setLimits();
+  if (connection->IsReused()) return connection;
+  connection->Open(wait);
+  const bool needsTunnel = isSecure || SameTextAscii(url.Scheme, "ws:");
+  if (request.Proxy.IsHttp() && needsTunnel) {
+    connection = OpenTunnel(request, std::move(connection), url);
+    setLimits();
+  }
+  if (isSecure) StartTls(request, *connection, token);
+  return connection;
+}
+
+}  // namespace vornask
