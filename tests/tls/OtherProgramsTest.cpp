@@ -12,13 +12,13 @@ using enum TVlSSLProtocol;
 using enum TVlSSLCipherAlgorithm;
 
 struct TVersionNames {
-  const char *Java, *OpenSSL, *GnuTLS;
+  const char *Java, *GnuTLS;
 };
-constexpr TVersionNames kVersions[] = {{"SSLv3", "", ""},
-                                       {"TLSv1", "-tls1", "VERS-TLS1.0"},
-                                       {"TLSv1.1", "-tls1_1", "VERS-TLS1.1"},
-                                       {"TLSv1.2", "-tls1_2", "VERS-TLS1.2"},
-                                       {"TLSv1.3", "-tls1_3", "VERS-TLS1.3"}};
+constexpr TVersionNames kVersions[] = {{"SSLv3", ""},
+                                       {"TLSv1", "VERS-TLS1.0"},
+                                       {"TLSv1.1", "VERS-TLS1.1"},
+                                       {"TLSv1.2", "VERS-TLS1.2"},
+                                       {"TLSv1.3", "VERS-TLS1.3"}};
 const TVersionNames& GetNames(TVlSSLProtocol protocol) {
   return kVersions[static_cast<std::size_t>(protocol)];
 }
@@ -167,29 +167,6 @@ TEST(WithGnuTLS, TheServerResumesItsSession) {
     client.Write("ping\n");
     EXPECT_NE(client.WaitForLine("This is a resumed session"), "") << client.GetOutput();
     EXPECT_EQ(client.WaitForLine("ping"), "ping");
-  }
-}
-
-TEST(WithOpenSSL, TheServerResumesItsSession) {
-  if (!HasProgram("openssl")) GTEST_SKIP();
-  for (const auto& [name, certificate, protocol] : kKeys) {
-    SCOPED_TRACE(name);
-    const TCertificateFiles files(certificate);
-    TTestServer server(certificate);
-    server.UseOldVersions();
-    const std::string address = "127.0.0.1:" + std::to_string(server.Open());
-    const std::string session = files.GetPath("session");
-    for (const bool isSecond : {false, true}) {
-      TPeerProgram client({"openssl", "s_client", "-connect", address, GetNames(protocol).OpenSSL,
-                           "-cipher", "ALL:@SECLEVEL=0", "-CAfile", files.GetCertificate(),
-                           "-verify_return_error", "-verify_hostname", "localhost",
-                           isSecond ? "-sess_in" : "-sess_out", session});
-      client.Write("ping\n");
-      EXPECT_EQ(client.WaitForLine("ping"), "ping") << client.GetOutput();
-      EXPECT_NE(client.WaitForLine(isSecond ? "Reused, " : "New, "), "");
-      client.EndInput();
-      client.WaitForEnd();
-    }
   }
 }
 

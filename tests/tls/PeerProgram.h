@@ -43,7 +43,6 @@ class TCertificateFiles {
 
   std::string GetCertificate() const { return folder_ + "/certificate.pem"; }
   std::string GetKey() const { return folder_ + "/key.pem"; }
-  std::string GetPath(const std::string& name) const { return folder_ + "/" + name; }
 
  private:
   std::string folder_;
