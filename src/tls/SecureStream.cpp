@@ -7,7 +7,7 @@
 
 namespace vornask {
 
-TSecureStream::~TSecureStream() {
+void TSecureStream::End() noexcept {
   Disconnect();
   EndConnection();
 }

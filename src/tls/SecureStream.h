@@ -17,7 +17,6 @@ namespace vornask {
 
 class TSecureStream : public TQXVio {
  public:
-  ~TSecureStream() override;  // closes; not from one of its events
   TSecureStream(const TSecureStream&) = delete;
 
   // Around Connect and Disconnect. OnClose follows when the connection has ended, whoever ended it.
@@ -59,6 +58,10 @@ class TSecureStream : public TQXVio {
   virtual std::shared_ptr<TCustomSecureConnection> MakeConnection() = 0;
   // They may refer to nothing that goes before this class does.
   virtual TVlSecurityOptions MakeSecurityOptions() = 0;
+
+  // Says farewell, closes and waits for the events. For the destructors of the final classes, which
+  // the events still find whole. They must not run in one.
+  void End() noexcept;
 
   void CheckInactive() const;
   void CheckNotSecure() const;

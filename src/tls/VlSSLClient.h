@@ -73,6 +73,7 @@ struct TVlSSLClientTarget {
 class TVlSSLClient final : public TSecureStream {
  public:
   TVlSSLClient();
+  ~TVlSSLClient() override { End(); }
 
   void SetTarget(TVlSSLClientTarget target);               // seClientOpened while connected
   void AssignOptions(const TVlSSLClientOptions& options);  // seClientOpened while secure

@@ -63,6 +63,7 @@ class TVlSSLServerConnection final : public TSecureStream {
  public:
   explicit TVlSSLServerConnection(std::shared_ptr<TQXVio> vio);  // connected already
   explicit TVlSSLServerConnection(TDataEvents events);
+  ~TVlSSLServerConnection() override { End(); }
 
   void AssignOptions(const TVlSSLServerOptions& options);  // seServerOpened while secure
 
