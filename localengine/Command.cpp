@@ -116,6 +116,7 @@ std::shared_ptr<Statement> Command::Compile() {
     if (type_ == kText) RefuseTransactions(text_);
     statement_ = std::make_shared<Statement>(
         database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
+    if (!statement_->ReadOnly()) connection_->KeepJournal();
   }
   return statement_;
 }

@@ -17,18 +17,20 @@ void Run(const std::shared_ptr<Database>& database, const char* sql, const Limit
   Statement(database, sql).Next(limits);
 }
 
-// Each transaction waits for the disk, mostly for the journal file that comes and goes with it. The
-// connection keeps that file while it is open. A database with a write-ahead log has none.
-void KeepJournal(const std::shared_ptr<Database>& database, const Limits& limits) {
+std::u16string JournalMode(const std::shared_ptr<Database>& database, const Limits& limits) {
   Statement mode(database, "PRAGMA journal_mode");
-  if (ToText(mode.Next(limits)[0]) == u"delete")
-    Run(database, "PRAGMA journal_mode = PERSIST", limits);
+  return ToText(mode.Next(limits)[0]);
 }
 
-void DropJournal(const std::shared_ptr<Database>& database, const Limits& limits) {
-  Statement mode(database, "PRAGMA journal_mode");
-  if (ToText(mode.Next(limits)[0]) == u"persist")
-    Run(database, "PRAGMA journal_mode = DELETE", limits);
+// If the database is locked, whoever writes next removes the file instead.
+void DropJournal(const std::shared_ptr<Database>& database) {
+  try {
+    const Limits limits(std::chrono::milliseconds(1));
+    // A program may have chosen another mode meanwhile.
+    if (JournalMode(database, limits) == u"persist")
+      Run(database, "PRAGMA journal_mode = DELETE", limits);
+  } catch (const Exception&) {
+  }
 }
 
 }  // namespace
@@ -50,6 +52,13 @@ void Connection::CloseWithConnection(const std::shared_ptr<DataReader>& reader) 
   readers_.push_back(reader);
 }
 
+void Connection::KeepJournal() {
+  if (keepsJournal_) return;
+  // A write-ahead log, for one, has been chosen for the file and stays.
+  keepsJournal_ = JournalMode(GetDatabase(), limits_) == u"delete";
+  if (*keepsJournal_) Run(GetDatabase(), "PRAGMA journal_mode = PERSIST", limits_);
+}
+
 void Connection::SetConnectionString(std::string text) {
   if (database_)
     throw Exception("The connection string can't change while the connection is open.");
@@ -65,7 +74,6 @@ void Connection::OpenConnection() {
   auto database = std::make_shared<Database>(settings_.server);
   // SQLite looks into the file at the first statement only.
   Run(database, "PRAGMA schema_version", limits_);
-  KeepJournal(database, limits_);
   database_ = std::move(database);
 }
 
@@ -76,7 +84,7 @@ void Connection::CloseConnection() {
     if (const auto reader = held.lock()) reader->CloseDataReader();
   const auto database = std::exchange(database_, nullptr);
   if (database && database->InTransaction()) Run(database, "ROLLBACK", limits_);
-  if (database) DropJournal(database, limits_);
+  if (database && std::exchange(keepsJournal_, {}).value_or(false)) DropJournal(database);
 }
 
 void Connection::ChangeConnectionDatabase(const std::string& name) const {

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -30,6 +31,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   char DecimalSeparator() const { return decimalSeparator_; }
   // A reader ends with its connection, so that no lock outlives it.
   void CloseWithConnection(const std::shared_ptr<DataReader>& reader);
+  // To call before a statement that writes. Each transaction waits for the disk, mostly for the
+  // journal file that comes and goes with it: from now on the file stays until the connection ends.
+  void KeepJournal();
 
   static Status ReleaseConnection(Handle handle) {
     return Registry::Get().Release<Connection>(handle);
@@ -64,6 +68,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   Limits limits_;                       // of what runs outside a command
   std::shared_ptr<Database> database_;  // null while closed
   std::vector<std::weak_ptr<DataReader>> readers_;
+  std::optional<bool> keepsJournal_;  // nothing before the first statement that writes
 };
 
 // Rolled back when it is released before its end.

@@ -110,9 +110,10 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
     if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
     // The engine may tie a command to the transaction in which it was made.
     if (ownTransaction) recordSet_->Unprepare();
-    // A query's columns are known best from its result: an expression has the type that it takes
-    // with its parameters bound.
-    if (!ReturnsRows()) recordSet_->Prepare();
+    // A query's columns are known best from its result: an expression has the type that it takes with
+    // its parameters bound. So the preparation doesn't describe them.
+    if (ReturnsRows()) recordSet_->GetCommand().SetCommandType(TCommandType::ctUnknown);
+    recordSet_->Prepare();
     const std::int64_t changed = run();
     if (ReturnsRows()) {
       recordSet_->Open();

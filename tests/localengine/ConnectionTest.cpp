@@ -204,8 +204,15 @@ TEST_F(ConnectionTest, NoStatementBeginsOrEndsATransaction) {
 TEST_F(ConnectionTest, TheJournalGoesWithItsConnection) {
   const Handle connection = OpenFile();
   Run("CREATE TABLE t (a)", connection);
+  EXPECT_TRUE(std::filesystem::exists(File() + "-journal"));
   EXPECT_EQ(Engine().CloseConnection(connection), 0);
   EXPECT_FALSE(std::filesystem::exists(File() + "-journal"));
+
+  EXPECT_EQ(Engine().OpenConnection(connection), 0);
+  EXPECT_EQ(Rows(Query("PRAGMA journal_mode = WAL", connection)), "wal");
+  EXPECT_EQ(Engine().CloseConnection(connection), 0);
+  EXPECT_EQ(Rows(Query("PRAGMA journal_mode", OpenFile())), "wal")
+      << "what the program chose stays";
 }
 
 TEST_F(ConnectionTest, ThreadsWorkSideBySide) {
