@@ -7,6 +7,7 @@
 #include <mutex>
 #include <thread>
 
+#include "foundation/Deadline.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {
@@ -14,10 +15,11 @@ namespace vornask {
 class TSimpleSemaphore {
  public:
   // False when the time ran out; 0 tries once.
-  bool Acquire(std::chrono::milliseconds timeout) {
+  bool Acquire(std::chrono::milliseconds timeout) { return Acquire(TDeadline::After(timeout)); }
+  bool Acquire(const TDeadline& deadline) {
     const auto self = std::this_thread::get_id();
     std::unique_lock guard(lock_);
-    if (!released_.wait_for(guard, timeout, [&] { return depth_ == 0 || owner_ == self; }))
+    if (!deadline.Wait(released_, guard, [&] { return depth_ == 0 || owner_ == self; }))
       return false;
     owner_ = self;
     ++depth_;

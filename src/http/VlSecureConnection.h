@@ -4,6 +4,7 @@
 // an upgrade to another protocol, misses nothing.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -86,7 +87,7 @@ class TVlSecureConnection final : public TQXVio {
   std::unique_ptr<TQXVio> vio_;
   TGiveBack giveBack_;
   bool isReusable_ = false;
-  int timeout_ = 0;
+  std::atomic<int> timeout_ = 0;
   TDeadline deadline_ = TDeadline::Never();
   TBytes buffer_;
   std::size_t begin_ = 0, end_ = 0;  // what is unread in it

@@ -45,6 +45,8 @@ class THttpServer {
     return Format("HTTP/1.1 200 OK\r\n%sContent-Length: %d\r\n\r\n%s", headers, body.size(), body);
   }
 
+  std::function<void(TQXVio&)> OnUpgrade;  // goes on after a 101; set before anybody connects
+
   int GetPort() const { return server_.GetPort(); }
   std::string GetUrl(const std::string& path = "/", const std::string& host = "127.0.0.1") const {
     return Format("%s://%s:%d%s", server_.IsSecure ? "https" : "http", host, GetPort(), path);
@@ -74,6 +76,7 @@ class THttpServer {
       }
       if (answer.empty()) return;
       Send(vio, answer);
+      if (OnUpgrade && answer.starts_with("HTTP/1.1 101")) return OnUpgrade(vio);
       if (answersOnce_) return;
     }
   }

@@ -1,0 +1,115 @@
+#include "json/websocket/WebSocketConnection.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "json/websocket/WebSocketException.h"
+
+namespace vornask {
+namespace {
+
+using enum TVlWebSocketFrameType;
+
+constexpr std::size_t kBlockSize = 65536;
+
+class TSendTurn {
+ public:
+  TSendTurn(TSimpleSemaphore& semaphore, const TDeadline& deadline)
+      : semaphore_(semaphore), isMine_(semaphore.Acquire(deadline)) {}
+  ~TSendTurn() {
+    if (isMine_) semaphore_.Release();
+  }
+  TSendTurn(const TSendTurn&) = delete;
+  TSendTurn& operator=(const TSendTurn&) = delete;
+
+  explicit operator bool() const { return isMine_; }
+
+ private:
+  TSimpleSemaphore& semaphore_;
+  const bool isMine_;
+};
+
+}  // namespace
+
+void TWebSocketConnection::StartReceiving(std::function<bool(TWebSocketFrame)> onFrame,
+                                          std::function<void(std::exception_ptr)> onFailure) {
+  transport_->SetAsyncReceive(
+      [this, onFrame = std::move(onFrame), onFailure = std::move(onFailure)] {
+        receiver_ = std::this_thread::get_id();
+        std::exception_ptr error;
+        try {
+          return Receive(onFrame);
+        } catch (const std::exception&) {
+          error = std::current_exception();
+        }
+        if (!isDisconnected_) onFailure(std::move(error));
+        return false;
+      });
+}
+
+bool TWebSocketConnection::Receive(const std::function<bool(TWebSocketFrame)>& onFrame) {
+  using namespace std::chrono_literals;
+  block_.resize(kBlockSize);
+  do {
+    if (!transport_->WaitForData(end_.value_or(TDeadline::After(0ms))) &&
+        transport_->GetConnected()) {
+      if (end_) throw WebSocketException(sServerNotResponded);
+      return true;
+    }
+    const std::size_t count = transport_->ReadNoWait(block_);
+    if (count == 0) RaiseConnectionLost();
+    TByteView data(block_.data(), count);
+    for (TWebSocketFrame frame; reader_.Read(data, frame);)
+      if (isDisconnected_ || !onFrame(std::move(frame))) return false;
+    // A TLS session that has ended tells of it only here.
+  } while (end_ || !transport_->GetConnected());
+  return true;
+}
+
+void TWebSocketConnection::SendData(TByteView data, TVlWebSocketFrameType type, bool endOfMessage,
+                                    std::size_t maxFragment) {
+  const TSendTurn turn(sending_, TDeadline::Never());
+  if (saidClose_) throw WebSocketException(sClientClosed);
+  if (isMessageOpen_ && type != message_)
+    throw WebSocketException("The MessageType argument is not equal to the previous value");
+  message_ = type;
+  if (isMessageOpen_) type = ftContinue;
+  isMessageOpen_ = !endOfMessage;
+  if (maxFragment == 0) maxFragment = data.size();
+  do {
+    const TByteView part = data.first(std::min(maxFragment, data.size()));
+    data = data.subspan(part.size());
+    Write(part, type, endOfMessage && data.empty());
+    type = ftContinue;
+  } while (!data.empty());
+}
+
+bool TWebSocketConnection::SendControl(TByteView payload, TVlWebSocketFrameType type,
+                                       const TDeadline& deadline) {
+  const TSendTurn turn(sending_, deadline);
+  if (!turn || saidClose_) return false;
+  saidClose_ = type == ftClose;
+  Write(payload, type, true);
+  return true;
+}
+
+void TWebSocketConnection::Write(TByteView payload, TVlWebSocketFrameType type, bool isFinal) {
+  BuildFrame(frame_, payload, type, isFinal);
+  try {
+    transport_->Write(frame_);
+  } catch (...) {
+    // Behind half a frame nothing can be understood. The receiving thread finds the end.
+    saidClose_ = true;
+    transport_->Close();
+    throw;
+  }
+}
+
+bool TWebSocketConnection::Disconnect() noexcept {
+  const bool isFirst = !isDisconnected_.exchange(true);
+  if (isFirst) transport_->Close();
+  return isFirst;
+}
+
+}  // namespace vornask

@@ -1,0 +1,66 @@
+// An open connection that carries frames: it keeps their order on the way out, and calls its owner
+// with each one that arrives.
+//
+// Construct, StartReceiving, use. Everything but that is for all threads. StopReceiving must come
+// before the last holder lets go.
+#pragma once
+
+#include <atomic>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <thread>
+
+#include "foundation/SimpleSemaphore.h"
+#include "http/VlSecureConnection.h"
+#include "json/websocket/WebSocketFrame.h"
+
+namespace vornask {
+
+class TWebSocketConnection {
+ public:
+  TWebSocketConnection(std::unique_ptr<TVlSecureConnection> transport, std::size_t maxPayload)
+      : transport_(std::move(transport)), reader_(maxPayload) {}
+
+  // Both are called by the connection's own thread. False: nothing more is wanted. What goes wrong,
+  // the end of the transport and what onFrame throws included, ends it too; after Disconnect nobody
+  // hears of it.
+  void StartReceiving(std::function<bool(TWebSocketFrame)> onFrame,
+                      std::function<void(std::exception_ptr)> onFailure);
+  void StopReceiving() { transport_->SetAsyncReceive(nullptr); }  // waits, unless its thread calls
+  bool IsReceivingThread() const { return receiver_ == std::this_thread::get_id(); }
+  // On the receiving thread, which can't wait for frames itself: the next ones must come in time.
+  void ExpectEnd(const TDeadline& deadline) { end_ = deadline; }
+
+  // A message, or a part of it, in frames of at most so many bytes; 0: one frame.
+  void SendData(TByteView data, TVlWebSocketFrameType type, bool endOfMessage,
+                std::size_t maxFragment);
+  // Control frames may go between those of a message, but wait only so long for other senders.
+  // False when they take longer, and after a close frame: then nothing may follow.
+  bool SendControl(TByteView payload, TVlWebSocketFrameType type, const TDeadline& deadline);
+
+  void SetTimeout(int seconds) { transport_->SetTimeout(seconds); }
+  bool GetIsSecure() const { return transport_->GetIsSecure(); }
+  bool Disconnect() noexcept;  // true for the first who does
+
+ private:
+  bool Receive(const std::function<bool(TWebSocketFrame)>& onFrame);
+  void Write(TByteView payload, TVlWebSocketFrameType type, bool isFinal);
+
+  const std::unique_ptr<TVlSecureConnection> transport_;
+  std::atomic<bool> isDisconnected_ = false;
+
+  TSimpleSemaphore sending_;  // guards what follows
+  TBytes frame_;
+  bool isMessageOpen_ = false;
+  TVlWebSocketFrameType message_ = TVlWebSocketFrameType::ftBinary;
+  bool saidClose_ = false;
+
+  std::atomic<std::thread::id> receiver_;
+  TWebSocketFrameReader reader_;  // this and the others are the receiving thread's
+  TBytes block_;
+  std::optional<TDeadline> end_;
+};
+
+}  // namespace vornask
