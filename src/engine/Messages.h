@@ -26,4 +26,12 @@ inline constexpr std::string_view sUnsupportedDataType = "Unsupported data type"
 inline constexpr std::string_view sColumnNameUnknown = "Column name is unknown";
 inline constexpr std::string_view sColumnTypeUnknown = "Column type is unknown";
 
+// Sign-in
+inline constexpr std::string_view sServerNotSpecified = "Please specify Server before Sign in";
+inline constexpr std::string_view sAuthorizationError = "Aauthorization error: ";
+inline constexpr std::string_view sMalformedResponse = "Malformed authorization response";
+inline constexpr std::string_view sNoFreePort =
+    "The browser can't come back: other programs use all ports that are meant for it";
+inline constexpr std::string_view sBrowserNotOpened = "The browser can't be opened: %s: %s";
+
 }  // namespace vornask::adonetconsts

@@ -39,6 +39,13 @@ inline constexpr char sInvalidPoolSize[] = "Invalid pool size";
 inline constexpr char sInvalidPoolValue[] = "Invalid value";
 inline constexpr char sInvalidLifetime[] = "Invalid connection lifetime";
 
+// Sign-in
+inline constexpr char sInvalidSignInParamType[] = "Invalid parametr type";
+inline constexpr char sSignInStarted[] = "OAuth2 has already started";
+inline constexpr char sSignInTimedOut[] = "Server response timed out";
+inline constexpr char sSignInParameterNotFound[] =
+    "Internal error: OAuth parameter with code %d not found";
+
 // Parameters and values
 inline constexpr char sIncorrectValueCount[] = "incorrect number of parameter values";
 inline constexpr char sParameterNotFound[] = "parameter `%s` not found";

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "foundation/Text.h"
+#include "python/PythonSequence.h"
+#include "python/PythonValue.h"
 
 namespace vornask {
 namespace {
@@ -46,6 +48,14 @@ bool TPythonConnectionStringBuilder::IgnoreUnknownParam(const TPair& pair) const
   return pair.Value.empty() && std::ranges::any_of(kCommonNames, [&](std::string_view name) {
            return SameTextAscii(pair.Name, name);
          });
+}
+
+void AppendKeywords(std::string& text, PyObject* keywords) {
+  if (!keywords) return;
+  const TPythonSequence values(keywords);  // the dictionary can be the caller's, and change
+  for (Py_ssize_t i = 0; i < values.Count(); ++i)
+    TConnectionStringBuilder::AppendNameValue(text, TextView(values.GetKey(i)),
+                                              ObjectToText(values.GetItem(i)));
 }
 
 }  // namespace vornask

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "dataaccess/QXConnectionString.h"
+#include "python/PythonApi.h"
 
 namespace vornask {
 
@@ -17,5 +18,9 @@ class TPythonConnectionStringBuilder : public TConnectionStringBuilder {
   // Programs written for several databases pass the common names even when they are empty.
   bool IgnoreUnknownParam(const TPair& pair) const override;
 };
+
+// Adds keyword arguments to a connection string. Each value stays one value, whatever characters it
+// holds. The keywords may be null.
+void AppendKeywords(std::string& text, PyObject* keywords);
 
 }  // namespace vornask

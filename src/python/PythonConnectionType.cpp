@@ -11,10 +11,10 @@
 #include "python/FirstError.h"
 #include "python/Messages.h"
 #include "python/PythonConnection.h"
+#include "python/PythonConnectionStringBuilder.h"
 #include "python/PythonCursorType.h"
 #include "python/PythonDocs.h"
 #include "python/PythonModule.h"
-#include "python/PythonSequence.h"
 #include "python/PythonValue.h"
 
 namespace vornask {
@@ -42,8 +42,7 @@ void CloseConnection(PyObject* object) {
   if (connection) connection->Close();
 }
 
-// The text from the positional argument with the keywords behind it. A keyword's value is one
-// value, whatever characters it holds.
+// The text from the positional argument with the keywords behind it.
 std::string ConnectionString(PyObject* args, PyObject* keywords) {
   const Py_ssize_t count = PyTuple_GET_SIZE(args);
   if (count + (keywords ? PyDict_Size(keywords) : 0) == 0)
@@ -53,11 +52,7 @@ std::string ConnectionString(PyObject* args, PyObject* keywords) {
   if (count == 1 && !PyArg_ParseTuple(args, "s", &text)) throw EPythonErrorSet();
 
   std::string result = text;
-  if (!keywords) return result;
-  const TPythonSequence values(keywords);  // the dictionary can be the caller's, and change
-  for (Py_ssize_t i = 0; i < values.Count(); ++i)
-    TConnectionStringBuilder::AppendNameValue(result, TextView(values.GetKey(i)),
-                                              ObjectToText(values.GetItem(i)));
+  AppendKeywords(result, keywords);
   return result;
 }
 

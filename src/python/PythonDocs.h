@@ -62,6 +62,35 @@ RETURN VALUE
 
     A `connection` object.)";
 
+inline constexpr TDocstring kSignInDoc =
+    R"(Gets the Dynamics 365 OAuth 2.0 refresh token to use with OAuth authentication.
+
+SYNTAX
+
+    signin([options,] **options) -> dict
+
+ARGUMENTS
+
+    Server           The address of the Dynamics 365 server.
+    Timeout          How long to wait for the user and the server, in milliseconds. The default is
+                     60000, 60 seconds; 0 waits without limit.
+    ProxyHostName    The host name or address of a proxy server.
+    ProxyPort        The port of the proxy server.
+    ProxyUserName    The user name for the proxy server.
+    ProxyPassword    The password for the proxy server.
+
+    They are keyword arguments, or stand in a text of the form "parameter=value;parameter=value".
+
+RETURN VALUE
+
+    A dictionary with the key "Refresh Token". The `connect` function takes it as it is, beside
+    Authentication="OAuth" and the Server.
+
+REMARKS
+
+    The login form opens in the default browser. The call waits for the server's response until the
+    time-out.)";
+
 inline constexpr TDocstring kDateDoc =
     R"(Creates an object that holds a date value.
 

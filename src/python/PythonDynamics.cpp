@@ -3,10 +3,11 @@
 #include "engine/AdoNetColumnTypes.h"
 #include "engine/DynamicsClasses.h"
 #include "engine/DynamicsConnectionString.h"
-#include "python/PythonAdoNet.h"
+#include "engine/signin/DynamicsOAuth.h"
 #include "python/PythonConnectionStringBuilder.h"
 #include "python/PythonDocs.h"
 #include "python/PythonModuleType.h"
+#include "python/PythonOAuth.h"
 
 namespace vornask {
 namespace {
@@ -57,7 +58,7 @@ class TPythonDynamicsConnection final : public TPythonAdoNetConnection {
   }
 };
 
-class TPythonDynamicsModule final : public TPythonAdoNetModule {
+class TPythonDynamicsModule final : public TPythonOAuthModule {
  public:
   std::unique_ptr<TPythonConnection> CreateConnection() const override {
     return std::make_unique<TPythonDynamicsConnection>();
@@ -65,6 +66,17 @@ class TPythonDynamicsModule final : public TPythonAdoNetModule {
 
  protected:
   TAdoNetFactoryLoader& GetEngineLoader() const override { return DynamicsEngineLoader(); }
+  std::unique_ptr<TConnectionStringBuilder> CreateConnectionStringBuilder() const override {
+    return std::make_unique<TDynamicsConnectionStringBuilder>([](TOption) { return TVariant(); },
+                                                              [](TOption, const TVariant&) {});
+  }
+  std::unique_ptr<TAdoNetOAuth> StartSignIn(const TSignInOptions& options,
+                                            TSyncOAuthCallback callback) const override {
+    auto oauth = std::make_unique<TDynamicsOAuth>(ModuleType().ModuleInfo().GetFullProductTitle(),
+                                                  std::move(callback));
+    oauth->StartSignIn(options.Server, options.Proxy);
+    return oauth;
+  }
 };
 
 class TPythonDynamicsModuleType final : public TPythonModuleType {

@@ -4,6 +4,7 @@
 
 #include "python/Messages.h"
 #include "python/PythonBinary.h"
+#include "python/PythonConnectionStringBuilder.h"
 #include "python/PythonConnectionType.h"
 #include "python/PythonDateTime.h"
 #include "python/PythonDocs.h"
@@ -15,6 +16,21 @@ namespace {
 
 PyObject* Connect(PyObject*, PyObject* args, PyObject* keywords) {
   return PyObject_Call(ConnectionType().Object(), args, keywords);
+}
+
+PyObject* SignIn(PyObject*, PyObject* args, PyObject* keywords) {
+  return Guard(TDbError::OperationalError, [&] {
+    const char* text = "";
+    if (PyTuple_GET_SIZE(args) > 0 && !PyArg_ParseTuple(args, "s", &text)) {
+      PyErr_Clear();
+      throw EDbApiError(TDbError::ProgrammingError, pythonconsts::sInvalidSignInParamType);
+    }
+    std::string options = text;
+    AppendKeywords(options, keywords);
+    const std::string token = CurrentModule().SignIn(options);
+    return Py_BuildValue("{s:s#}", "Refresh Token", token.data(),
+                         static_cast<Py_ssize_t>(token.size()));
+  });
 }
 
 PyObject* Binary(PyObject*, PyObject* args, PyObject* keywords) {
@@ -100,6 +116,7 @@ PyObject* TimestampFromTicks(PyObject*, PyObject* args) {
 }
 
 PyMethodDef functions[] = {
+    {"signin", KeywordMethod(SignIn), METH_VARARGS | METH_KEYWORDS, kSignInDoc},
     {"connect", KeywordMethod(Connect), METH_VARARGS | METH_KEYWORDS, kConnectDoc},
     {"Date", Date, METH_VARARGS, kDateDoc},
     {"Time", Time, METH_VARARGS, kTimeDoc},

@@ -7,6 +7,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "dataaccess/QXConnectionPool.h"
@@ -32,6 +34,9 @@ class TPythonModule {
 
   // A connection of the provider's, yet to be opened.
   virtual std::unique_ptr<TPythonConnection> CreateConnection() const = 0;
+  // Lets the user sign in with the provider and answers the refresh token. The options are written
+  // as a connection string. One sign-in runs at a time.
+  virtual std::string SignIn(std::string_view options) = 0;
 
   TPythonConnectionPooling& GetConnectionPooling() { return pooling_; }
   TQXConnectionPoolManager& GetPoolManager() { return *poolManager_; }

@@ -1,0 +1,70 @@
+// OAuth 2.0 sign-in through the user's browser: the authorization-code flow with PKCE.
+//
+// Construct, SignIn, wait for the callback, destroy. An object makes one sign-in. Destroying it
+// ends whatever still runs, the token request included, and waits for all threads.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/signin/AdoNetWebAuthorization.h"
+#include "foundation/CancellationToken.h"
+#include "http/VlHttp.h"
+
+namespace vornask {
+
+// One of both texts is empty.
+struct TAdoNetOAuthResult {
+  std::string RefreshToken = {};
+  std::string ErrorText = {};
+};
+
+// An identity provider and what it knows about this application.
+struct TOAuthService {
+  std::string AuthorizeUrl;
+  std::string TokenUrl;
+  std::string ClientId;
+  std::string ClientSecret;
+  std::string HomeUrl;     // where the browser ends up
+  std::vector<int> Ports;  // on which the provider lets the browser come back to localhost
+};
+
+class TAdoNetOAuth {
+ public:
+  // Called once, by SignIn itself or by a thread of the listener.
+  using TSyncOAuthCallback = std::function<void(TAdoNetOAuthResult)>;
+
+  TAdoNetOAuth(TOAuthService service, std::string userAgent, TSyncOAuthCallback syncOAuthCallback);
+  ~TAdoNetOAuth();
+
+  // Opens the browser. Exception when that fails or no port is free; the callback isn't called
+  // then. The proxy is for the token request.
+  void SignIn(std::string_view scope, const TVlWebProxy& proxy);
+
+ protected:
+  void ReportFailure(std::string text) const { syncOAuthCallback_({.ErrorText = std::move(text)}); }
+
+ private:
+  std::string GetRedirectUri() const;
+  void HandleRedirect(std::string_view query);
+  std::string ExchangeCode(const std::string& code);
+  std::string PostForm(const TStrValueStringList& form);
+
+  const TOAuthService service_;
+  const std::string userAgent_;
+  const TSyncOAuthCallback syncOAuthCallback_;
+  const std::string state_, codeVerifier_;
+  TVlWebProxy proxy_;
+  std::atomic<bool> isAnswered_ = false;
+  TVlCancellationToken cancellation_;
+  TOAuthThread listener_;
+};
+
+// The proof that whoever exchanges a code is who asked for it (RFC 7636).
+std::string MakeCodeVerifier();
+std::string MakeCodeChallenge(std::string_view verifier);  // by the method S256
+
+}  // namespace vornask

@@ -1,0 +1,42 @@
+// Where the browser comes back to after a sign-in: a small web server on this machine, for HTTP and
+// HTTPS on the same port, and the start of the browser.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "net/VlTCPServer.h"
+
+namespace vornask {
+
+// Whoever connects gets the same page: that the browser came from the identity provider can only be
+// told from what it brings along. Its owner holds it as the last member, so that its threads end
+// before what they use.
+class TOAuthThread {
+ public:
+  // Called by a connection's thread with the query of each request that has one, once the browser
+  // has its page and the connection is closed. Several threads may call at a time.
+  using TOAuthCallback = std::function<void(std::string_view query)>;
+
+  // Listens on the first port that is free, or answers false. The page leads on to `homeUrl`.
+  bool StartListener(std::string homeUrl, std::span<const int> ports, TOAuthCallback callback);
+  int GetPort() const { return server_.GetPort(); }
+  // Ends the listener and all connections, and waits for their threads.
+  void Terminate() noexcept { server_.Close(); }
+
+ private:
+  void ProcessConnection(TQXVioTcp& vio) const;
+  std::string Answer(TQXVio& vio, std::string request) const;
+
+  std::string homeUrl_;
+  TOAuthCallback callback_;
+  TVlCustomTCPServer server_;
+};
+
+// Opens an address in the user's browser, which then goes on by itself. Exception when the program
+// that does so can't be started.
+void LaunchBrowser(const std::string& url);
+
+}  // namespace vornask

@@ -1,0 +1,117 @@
+#include "python/PythonOAuth.h"
+
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <utility>
+
+#include "engine/Messages.h"
+#include "foundation/Format.h"
+#include "python/Messages.h"
+#include "python/PythonError.h"
+
+namespace vornask {
+
+namespace {
+
+[[noreturn]] void FailOperational(std::string_view message) {
+  throw EDbApiError(TDbError::OperationalError, message);
+}
+
+TConnectionStringParams MakeSignInParams(const TConnectionStringBuilder& provider) {
+  TConnectionStringParams params = {{.Name = "Timeout",
+                                     .Synonyms = {"OAuth Timeout", "OAuth2 Timeout"},
+                                     .Code = prConnectionTimeout,
+                                     .DataType = TConnectionStringParamType::ptInteger,
+                                     .DefaultValue = 60000}};
+  for (const TOption code :
+       {prProxyHostname, prProxyPort, prProxyUsername, prProxyPassword, prServer}) {
+    const TConnectionStringParam* param = provider.FindParamByCode(code);
+    if (!param) throw Exception(Format(pythonconsts::sSignInParameterNotFound, code));
+    params.push_back(*param);
+  }
+  return params;
+}
+
+class TPythonOAuthSignInStringBuilder final : public TConnectionStringBuilder {
+ public:
+  TPythonOAuthSignInStringBuilder(const TConnectionStringParams& params,
+                                  TConnectionParamValues& values)
+      : TConnectionStringBuilder(
+            [&](TOption code) { return *values.Find(code); },
+            [&](TOption code, const TVariant& value) { values.Set(code, value); }) {
+    AddParams(params);
+  }
+};
+
+// Set while a sign-in runs, and reset however it ends.
+class TFlagScope {
+ public:
+  explicit TFlagScope(bool& flag) : flag_(flag) { flag_ = true; }
+  ~TFlagScope() { flag_ = false; }
+  TFlagScope(const TFlagScope&) = delete;
+  TFlagScope& operator=(const TFlagScope&) = delete;
+
+ private:
+  bool& flag_;
+};
+
+bool IsMainThread() { return syscall(SYS_gettid) == getpid(); }
+
+}  // namespace
+
+std::string TPythonOAuthModule::SignIn(std::string_view options) {
+  if (isSigningIn_) FailOperational(pythonconsts::sSignInStarted);
+  const TFlagScope scope(isSigningIn_);
+  const TSignInOptions signIn = ReadSignInOptions(options);
+  const TDeadline deadline = signIn.Timeout == 0
+                                 ? TDeadline::Never()
+                                 : TDeadline::After(std::chrono::milliseconds(signIn.Timeout));
+  TEvent arrived;
+  TAdoNetOAuthResult result;
+  const auto oauth = StartSignIn(signIn, [&](TAdoNetOAuthResult answer) {
+    result = std::move(answer);
+    arrived.SetEvent();
+  });
+  if (!WaitForResult(arrived, deadline)) FailOperational(pythonconsts::sSignInTimedOut);
+  if (!result.ErrorText.empty()) throw EDbApiError(TDbError::ProgrammingError, result.ErrorText);
+  if (result.RefreshToken.empty()) FailOperational(adonetconsts::sMalformedResponse);
+  return result.RefreshToken;
+}
+
+TSignInOptions TPythonOAuthModule::ReadSignInOptions(std::string_view text) const {
+  const TConnectionStringParams params = MakeSignInParams(*CreateConnectionStringBuilder());
+  TConnectionParamValues values;
+  values.Add(params);
+  TPythonOAuthSignInStringBuilder(params, values).SetConnectionString(text);
+
+  TSignInOptions options;
+  options.Timeout = values.Find(prConnectionTimeout)->ToInt32();
+  options.Server = values.Find(prServer)->ToText();
+  if (const int port = values.Find(prProxyPort)->ToInt32(); port != 0) {  // a proxy needs one
+    options.Proxy.Port = port;
+    options.Proxy.Address = values.Find(prProxyHostname)->ToText();
+    options.Proxy.Credentials.UserName = values.Find(prProxyUsername)->ToText();
+    options.Proxy.Credentials.Password = values.Find(prProxyPassword)->ToText();
+  }
+  return options;
+}
+
+// The main thread keeps Python's lock, as in calls of the engine. Any other has to give way: only
+// the main thread handles signals, and nobody could end the wait by Ctrl-C.
+bool TPythonOAuthModule::WaitForResult(TEvent& arrived, const TDeadline& deadline) {
+  constexpr std::chrono::milliseconds kSignalInterval(50);
+  const bool isMainThread = IsMainThread();
+  while (!deadline.HasPassed()) {
+    const TDeadline pause = TDeadline::Earlier(deadline, TDeadline::After(kSignalInterval));
+    PyThreadState* const state = isMainThread ? nullptr : PyEval_SaveThread();
+    const bool hasArrived = arrived.WaitUntil(pause);
+    if (state) PyEval_RestoreThread(state);
+    if (hasArrived) return true;
+    if (PyErr_CheckSignals() < 0) throw EPythonErrorSet();
+  }
+  return false;
+}
+
+}  // namespace vornask

@@ -1,0 +1,208 @@
+#include <gtest/gtest.h>
+
+#include "../../http/HttpServer.h"
+#include "TestBrowser.h"
+#include "engine/signin/DynamicsOAuth.h"
+#include "foundation/Event.h"
+
+namespace vornask {
+namespace {
+
+int FreePort() {
+  TQXVioTcp vio("127.0.0.1", 0, TIPVersion::ivIPv4);
+  vio.Bind();
+  return vio.GetLocalPort();
+}
+
+// A sign-in with a provider that speaks plain HTTP, and without a browser. It leaves neither
+// threads nor ports behind.
+class SignInTest : public testing::Test {
+ protected:
+  // Once or again; the sign-in before it ends.
+  template <class Answer = std::string>
+  void StartSignIn(
+      Answer answer = THttpServer::Ok(R"({"token_type": "Bearer", "refresh_token": "r1"})")) {
+    OAuth.reset();
+    arrived_.ResetEvent();
+    provider_.emplace(std::move(answer));
+    OAuth = std::make_unique<TDynamicsOAuth>(
+        "Tester",
+        [this](TAdoNetOAuthResult result) {
+          result_ = std::move(result);
+          arrived_.SetEvent();
+        },
+        TOAuthService{.AuthorizeUrl = "https://provider.example/authorize",
+                      .TokenUrl = provider_->GetUrl("/token"),
+                      .ClientId = "client&id",
+                      .ClientSecret = "~.s+cret",
+                      .HomeUrl = "https://home.example/",
+                      .Ports = Ports});
+    OAuth->StartSignIn("org.example", {});
+    Address = Browser.WaitForAddress();
+    Port = std::stoi(GetParameter(Address, "redirect_uri").substr(sizeof "http://localhost:" - 1));
+  }
+  // As the provider sends the browser back.
+  std::string Redirect(const std::string& query) {
+    return Get(Port, "/?" + query + "&state=" + GetParameter(Address, "state"));
+  }
+  TAdoNetOAuthResult WaitForResult() {
+    EXPECT_TRUE(arrived_.WaitFor(std::chrono::seconds(20)));
+    return result_;
+  }
+  bool HasResult() { return arrived_.WaitFor(std::chrono::milliseconds(20)); }
+  std::vector<std::string> GetTokenRequests() const { return provider_->GetRequests(); }
+
+  void TearDown() override {
+    OAuth.reset();
+    provider_.reset();
+    EXPECT_EQ(CountThreads(), threads_);
+    EXPECT_EQ(CountDescriptors(), descriptors_);
+  }
+
+  TTestBrowser Browser;
+  std::vector<int> Ports = {FreePort(), FreePort(), FreePort()};  // one may be taken meanwhile
+  std::unique_ptr<TDynamicsOAuth> OAuth;
+  std::string Address;
+  int Port = 0;
+  TEvent Asked, Ended;  // for a provider that keeps the client waiting
+
+ private:
+  const long threads_ = CountThreads(), descriptors_ = CountDescriptors();
+  TEvent arrived_;
+  TAdoNetOAuthResult result_;
+  std::optional<THttpServer> provider_;
+};
+
+TEST_F(SignInTest, GivesTheTokenThatTheProviderHasForTheCode) {
+  StartSignIn(THttpServer::Ok(R"({"scope": "a, b", "refresh_token": "1+2%2F\u00e9;\"=&"})"));
+  EXPECT_EQ(GetParameter(Address, "scope"),
+            "offline_access https://org.example/user_impersonation");
+  EXPECT_EQ(GetParameter(Address, "client_id"), "client&id");
+
+  const std::string page = Redirect("code=a%2Fb%26c%2B");
+  EXPECT_TRUE(page.starts_with("HTTP/1.1 200 OK\r\n\r\n<html>")) << page;
+  EXPECT_NE(page.find("url=https://home.example/"), std::string::npos) << page;
+  const TAdoNetOAuthResult result = WaitForResult();
+  EXPECT_EQ(result.RefreshToken, "1+2%2F\xC3\xA9;\"=&");
+  EXPECT_EQ(result.ErrorText, "");
+
+  ASSERT_EQ(GetTokenRequests().size(), 1u);
+  const std::string request = GetTokenRequests()[0];
+  const std::string form = request.substr(request.find("\r\n\r\n") + 4);
+  EXPECT_TRUE(form.starts_with("grant_type=authorization_code&")) << form;
+  EXPECT_EQ(GetParameter(form, "client_id"), "client&id");
+  EXPECT_EQ(GetParameter(form, "client_secret"), "~.s+cret");
+  EXPECT_EQ(GetParameter(form, "redirect_uri"), Format("http://localhost:%d", Port));
+  EXPECT_EQ(GetParameter(form, "code"), "a/b&c+");
+  EXPECT_EQ(MakeCodeChallenge(GetParameter(form, "code_verifier")),
+            GetParameter(Address, "code_challenge"));
+}
+
+TEST_F(SignInTest, SaysWhatWentWrong) {
+  const struct {
+    std::string Query, Answer, ErrorText;
+  } cases[] = {
+      {"error=access_denied&error_description=User+declined%2e", "",
+       "Aauthorization error: access denied\r\nUser declined."},
+      {"error=x", "", "Aauthorization error: \r\nx"},
+      {"session=1", "", "Malformed authorization response"},
+      {"code=1", "HTTP/1.1 400 Bad Request\r\nContent-Length: 2\r\n\r\n{}", "Bad Request"},
+      {"code=1", THttpServer::Ok(R"({"error": "invalid_grant"})"),
+       "Aauthorization error: invalid_grant"},
+      {"code=1", THttpServer::Ok(R"({"refresh_token": null})"), "Malformed authorization response"},
+      {"code=1", THttpServer::Ok("<html>"), "Malformed authorization response"},
+  };
+  for (const auto& [query, answer, errorText] : cases) {
+    SCOPED_TRACE(query + answer);
+    StartSignIn(answer);
+    Redirect(query);
+    EXPECT_EQ(WaitForResult().ErrorText, errorText);
+  }
+}
+
+TEST_F(SignInTest, GivesSecretsToNobodyElse) {
+  THttpServer other(THttpServer::Ok(R"({"refresh_token": "r2"})"));
+  for (const int status : {302, 307}) {
+    StartSignIn(Format("HTTP/1.1 %d Elsewhere\r\nLocation: %s\r\nContent-Length: 0\r\n\r\n", status,
+                       other.GetUrl()));
+    Redirect("code=1");
+    EXPECT_EQ(WaitForResult().ErrorText, "Elsewhere");
+  }
+  EXPECT_EQ(other.GetConnectionCount(), 0);
+}
+
+TEST_F(SignInTest, IsNotDisturbedByOtherConnections) {
+  StartSignIn();
+  TQXVioTcp silent("127.0.0.1", Port, TIPVersion::ivIPv4);
+  silent.Connect(TDeadline::AfterSeconds(20));
+  EXPECT_NE(Get(Port, "/favicon.ico"), "");
+  for (const std::string target : {"/?code=1", "/?code=1&state=", "/?code=1&state=guessed",
+                                   "/?error=access_denied", "/?code=%zz&state=%"})
+    Get(Port, target);
+  for (const std::string_view text : {"", "POST /?code=1 HTTP/1.1\r\n\r\n",
+                                      "\x16\x03\x01\x00\x02\x01\x00", "GET", "\n\n\n\n\n"}) {
+    TQXVioTcp vio("127.0.0.1", Port, TIPVersion::ivIPv4);
+    vio.Connect(TDeadline::AfterSeconds(20));
+    if (!text.empty()) Send(vio, text);
+  }
+  EXPECT_EQ(Ask(Port, std::string(100000, 'G')), "");
+  EXPECT_FALSE(HasResult());
+
+  Redirect("code=1");
+  EXPECT_EQ(WaitForResult().RefreshToken, "r1");
+  Redirect("code=2");
+  EXPECT_EQ(GetTokenRequests().size(), 1u);
+}
+
+TEST_F(SignInTest, TakesThePortThatIsFree) {
+  TQXVioTcp busy("127.0.0.1", 0, TIPVersion::ivIPv4);
+  busy.Bind();
+  busy.Listen(1);
+  const std::vector<int> free = Ports;
+  Ports = {busy.GetLocalPort()};
+  EXPECT_THROW(StartSignIn(), Exception);
+  EXPECT_EQ(Browser.WaitForAddress(std::chrono::seconds(0)), "");
+
+  Ports.insert(Ports.end(), free.begin(), free.end());
+  StartSignIn();
+  EXPECT_NE(Port, busy.GetLocalPort());
+}
+
+TEST_F(SignInTest, EndsWhileTheProviderIsSilent) {
+  StartSignIn([this](const std::string&) {
+    Asked.SetEvent();
+    Ended.Wait();
+    return std::string();
+  });
+  Redirect("code=1");
+  ASSERT_TRUE(Asked.WaitFor(std::chrono::seconds(20)));
+  const auto start = std::chrono::steady_clock::now();
+  OAuth.reset();
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  Ended.SetEvent();
+}
+
+TEST(LaunchBrowserTest, SaysThatThereIsNone) {
+  const std::string path = getenv("PATH");
+  setenv("PATH", "/nowhere", 1);
+  EXPECT_EQ(MessageOf<Exception>([] { LaunchBrowser("about:blank"); }),
+            "The browser can't be opened: xdg-open: No such file or directory");
+  setenv("PATH", path.c_str(), 1);
+}
+
+TEST(OAuthTest, MakesTheChallengeOfRfc7636) {
+  EXPECT_EQ(MakeCodeChallenge("dBjftJeZ4CVP-mB92K27uhbUJU1p1r_wW1gFWFOEjXk"),
+            "E9Melhoa2OwvFrEMTJguCHaoeK1t8URWbuGJSstw-cM");
+}
+
+TEST(OAuthTest, TakesServersAsUsersWriteThem) {
+  for (const auto& [server, url] : {
+           std::pair("org.example", "https://org.example"),
+           {"org.example:444/main.aspx?a=b", "https://org.example:444"},
+           {"http://org.example/", "http://org.example"},
+       })
+    EXPECT_EQ(NormalizeServerUrl(server), url);
+}
+
+}  // namespace
+}  // namespace vornask
