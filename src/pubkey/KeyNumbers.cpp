@@ -178,6 +178,14 @@ TKeyNumbers GetKeyNumbers(const TVlKey& key) {
   }
 }
 
+TKeyNumbers GetPrivateKeyNumbers(const TVlKey& key) {
+  const TLibCryptoErrors errors;
+  if (!key.GetIsPrivate()) throw EVlError(TVlErrorCode::seKeyNotPrivate);
+  if (!GetNumber(key.GetHandle(), OSSL_PKEY_PARAM_RSA_FACTOR3).IsZero())
+    throw EVlError(TVlErrorCode::seBadKeyAlgorithm);
+  return GetKeyNumbers(key);
+}
+
 TVlKey MakeKey(const TKeyNumbers& numbers) {
   const TLibCryptoErrors errors;
   return std::visit([](const auto& kind) { return Make(kind); }, numbers);

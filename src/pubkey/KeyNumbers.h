@@ -29,6 +29,9 @@ struct TECNumbers {  // x25519 and ed25519 too
 using TKeyNumbers = std::variant<TRSANumbers, TDSANumbers, TECNumbers>;
 
 TKeyNumbers GetKeyNumbers(const TVlKey& key);
+// All of them, for the private forms of SSH. seKeyNotPrivate when some are missing,
+// seBadKeyAlgorithm for an RSA key of more than two primes, which those have no place for.
+TKeyNumbers GetPrivateKeyNumbers(const TVlKey& key);
 // EVlError unless the public numbers make a key, and the private ones belong to them.
 TVlKey MakeKey(const TKeyNumbers& numbers);
 

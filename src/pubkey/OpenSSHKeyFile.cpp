@@ -101,7 +101,6 @@ TVlKey ReadOpenSSHPrivateKey(std::string_view text, std::string_view passphrase)
 
 TSecretBytes WriteOpenSSHPrivateKey(const TVlKey& key, std::string_view passphrase,
                                     TVlSymmetricAlgorithm cipher, std::string_view comment) {
-  if (!key.GetIsPrivate()) throw EVlError(TVlErrorCode::seKeyNotPrivate);
   const bool isEncrypted = !passphrase.empty();
   std::array<std::uint8_t, 4> check;
   TVlRandom::Random(check);

@@ -165,11 +165,10 @@ TVlKey ReadPuttyKeyFile(std::string_view text, std::string_view passphrase) {
 
 TSecretBytes WritePuttyKeyFile(const TVlKey& key, std::string_view passphrase,
                                std::string_view comment) {
-  if (!key.GetIsPrivate()) throw EVlError(TVlErrorCode::seKeyNotPrivate);
   const std::string type = SSHKeyType(key);
   TSSHDataStream publicPart, privatePart;
   WriteSSHPublicKey(publicPart, key);
-  std::visit(TPrivateWriter{privatePart}, GetKeyNumbers(key));
+  std::visit(TPrivateWriter{privatePart}, GetPrivateKeyNumbers(key));
 
   TPuttyFile file = {.Type = type,
                      .Encryption = passphrase.empty() ? kNoCipher : kCipher,

@@ -149,9 +149,8 @@ TVlKey ReadSSH2PrivateKeyBlob(TByteView blob, std::string_view passphrase) {
 }
 
 TSecretBytes WriteSSH2PrivateKeyBlob(const TVlKey& key, std::string_view passphrase) {
-  if (!key.GetIsPrivate()) throw EVlError(TVlErrorCode::seKeyNotPrivate);
   TSSHDataStream numbers, content, blob;
-  const std::string_view type = WriteNumbers(numbers, GetKeyNumbers(key));
+  const std::string_view type = WriteNumbers(numbers, GetPrivateKeyNumbers(key));
   content.WriteString(numbers.GetData());
   TSecretBytes stored = content.GetData();
   if (!passphrase.empty()) {

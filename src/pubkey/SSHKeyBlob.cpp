@@ -142,7 +142,7 @@ TVlKey ReadSSHPublicKey(TSSHDataReader& reader) { return ReadKey(reader, false);
 
 void WriteSSHPrivateKey(TSSHDataStream& stream, const TVlKey& key) {
   stream.WriteAString(SSHKeyType(key));
-  std::visit(TPrivateWriter{stream}, GetKeyNumbers(key));
+  std::visit(TPrivateWriter{stream}, GetPrivateKeyNumbers(key));
 }
 
 TVlKey ReadSSHPrivateKey(TSSHDataReader& reader) { return ReadKey(reader, true); }

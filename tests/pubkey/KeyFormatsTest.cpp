@@ -102,6 +102,10 @@ TEST(KeyFormats, RefuseWhatTheyHaveNoPlaceFor) {
                {"ec.pem", kfSSH2, false, "", "", seNotCompatibleFormatWithECKey},
                {"x25519.pem", kfOpenSSH, true, "", "", seNotCompatibleFormatWithECKey},
                {"rsa-public.pem", kfPKCS8, false, "", "", seKeyNotPrivate},
+               {"rsa-public.pem", kfOpenSSH, false, "", "", seKeyNotPrivate},
+               {"rsa-three-primes.pem", kfOpenSSH, false, "", "", seBadKeyAlgorithm},
+               {"rsa-three-primes.pem", kfPuTTY, false, "", "", seBadKeyAlgorithm},
+               {"rsa-three-primes.pem", kfSSH2, false, "", "", seBadKeyAlgorithm},
                {"rsa.pem", kfOpenSSH, true, "", "me\nssh-rsa AAAA", seInvalidInputArgs}};
   for (const auto& c : cases) {
     try {

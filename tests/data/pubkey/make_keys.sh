@@ -14,6 +14,7 @@ openssl pkcs8 -topk8 -in rsa.pem -v2 des3 -v2prf hmacWithSHA1 -passout pass:s3cr
   -outform DER -out rsa-pbes2-des3.der
 openssl rsa -in rsa.pem -traditional -aes128 -passout pass:s3cret -out rsa-pkcs1-aes128.pem
 openssl genpkey -quiet -algorithm RSA-PSS -pkeyopt rsa_keygen_bits:2048 -out rsa-pss.pem
+openssl genrsa -primes 3 -out rsa-three-primes.pem 2048
 openssl dsaparam -noout -genkey -out dsa.pem 2048
 openssl ecparam -name prime256v1 -genkey -out ec.pem # with the parameters in a block before the key
 openssl pkcs8 -topk8 -nocrypt -in ec.pem -out ec-pkcs8.pem
@@ -21,12 +22,16 @@ openssl ec -in ec.pem -pubout -out ec-public.pem
 openssl genpkey -algorithm ED25519 -out ed25519.pem
 openssl genpkey -algorithm X25519 -out x25519.pem
 
-# Each line: a cipher, and ec.pem encrypted by it.
+# Each line: a cipher, and ec.pem encrypted by it, in PKCS #8 or as a PEM block.
 for cipher in PBE-MD5-DES PBE-SHA1-DES PBE-MD5-RC2-64 PBE-SHA1-RC2-64 PBE-SHA1-RC4-128 \
   PBE-SHA1-RC4-40 PBE-SHA1-3DES PBE-SHA1-2DES PBE-SHA1-RC2-128 PBE-SHA1-RC2-40; do
   echo "$cipher $(openssl pkcs8 -provider legacy -provider default -topk8 -v1 $cipher -in ec.pem \
     -passout pass:s3cret -outform DER | xxd -p | tr -d '\n')"
 done >old_ciphers.txt
+for cipher in des-cbc rc2-cbc bf-cbc cast5-cbc; do
+  echo "$cipher $(openssl ec -provider legacy -provider default -$cipher -in ec.pem \
+    -passout pass:s3cret | xxd -p | tr -d '\n')"
+done >>old_ciphers.txt
 
 # The keys above in the forms of SSH programs. puttygen's own default for encrypted ones is another.
 ssh() { # key target options...
