@@ -91,6 +91,12 @@ std::optional<TVlKey> ReadOldEd25519Key(TByteView keyInfo) {
 // What libcrypto can't read: such keys, and those that an old cipher protects.
 std::optional<TVlKey> ReadOldKeyFile(TByteView file, TPassword& password) {
   const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+  if (text.find(kPemCipherMark) != text.npos) {
+    password.WasAsked = true;
+    const TSecretBytes der = DecryptPemKey(text, password.Text);
+    evp_pkey_st* key = der.empty() ? nullptr : Decode(der, kContents[0], password);
+    return key != nullptr ? std::optional(TVlKey(key)) : std::nullopt;
+  }
   try {
     TBytes der(file.begin(), file.end());
     for (const char* label : {"PRIVATE KEY", "ENCRYPTED PRIVATE KEY"})

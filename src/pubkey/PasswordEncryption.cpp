@@ -7,6 +7,9 @@
 #include "crypto/CipherFactory.h"
 #include "crypto/KeyDerivation.h"
 #include "crypto/LibCrypto.h"
+#include "foundation/Base64.h"
+#include "foundation/Hex.h"
+#include "foundation/Text.h"
 #include "foundation/VlErrors.h"
 #include "pki/asn1/DerReader.h"
 #include "pki/asn1/ObjectIdentifier.h"
@@ -42,6 +45,16 @@ constexpr TOldScheme kPKCS12[] = {{"1.2.840.113549.1.12.1.1", haSHA1, TCipherKin
                                   {"1.2.840.113549.1.12.1.5", haSHA1, TCipherKind::RC2, 16},
                                   {"1.2.840.113549.1.12.1.6", haSHA1, TCipherKind::RC2, 5}};
 constexpr std::size_t kOldBlockSize = 8;
+
+// Those that PEM blocks name in their head, and libcrypto leaves out.
+constexpr struct {
+  std::string_view Name;
+  TCipherKind Cipher;
+  std::size_t KeySize;
+} kPemCiphers[] = {{"DES-CBC", TCipherKind::DES, 8},
+                   {"RC2-CBC", TCipherKind::RC2, 16},
+                   {"BF-CBC", TCipherKind::Blowfish, 16},
+                   {"CAST5-CBC", TCipherKind::Cast128, 16}};
 
 // The digests under HMAC
 constexpr struct {
@@ -123,14 +136,19 @@ std::unique_ptr<TSymmetricAlgorithm> CreatePKCS12Cipher(const TOldScheme& scheme
                                      derive(TKeyPurpose::kpIV, kOldBlockSize));
 }
 
-// False when the last block doesn't end as PKCS #7 fills it up.
-bool RemovePadding(TSecretBytes& text, std::size_t blockSize) {
+// Empty when the last block doesn't end as PKCS #7 fills it up.
+TSecretBytes Decrypt(TSymmetricAlgorithm& cipher, TByteView data) {
+  const std::size_t blockSize = cipher.GetBlockSize();
+  if (data.size() % blockSize != 0) return {};
+  TSecretBytes text(data.begin(), data.end());
+  cipher.Decrypt(text);
+  if (blockSize == 1) return text;
   const std::size_t count = text.empty() ? 0 : text.back();
-  if (count == 0 || count > blockSize || count > text.size()) return false;
+  if (count == 0 || count > blockSize) return {};
   const auto start = text.end() - static_cast<std::ptrdiff_t>(count);
-  if (std::count(start, text.end(), count) != static_cast<std::ptrdiff_t>(count)) return false;
+  if (std::count(start, text.end(), count) != static_cast<std::ptrdiff_t>(count)) return {};
   text.erase(start, text.end());
-  return true;
+  return text;
 }
 
 }  // namespace
@@ -175,15 +193,34 @@ TSecretBytes DecryptKeyInfo(TByteView der, std::string_view password) {
     const TByteView data = info.Read().Content;
 
     const auto cipher = TVlKeyDerivationProcessor::CreatePBECipher(oid, parameters, password);
-    const std::size_t blockSize = cipher ? cipher->GetBlockSize() : 0;
-    if (blockSize == 0 || data.size() % blockSize != 0) return {};
-    TSecretBytes text(data.begin(), data.end());
-    cipher->Decrypt(text);
-    if (blockSize > 1 && !RemovePadding(text, blockSize)) return {};
-    return text;
+    return cipher ? Decrypt(*cipher, data) : TSecretBytes();
   } catch (const EVlError&) {
     return {};
   }
+}
+
+TSecretBytes DecryptPemKey(std::string_view text, std::string_view password) {
+  const auto take = [&text](std::string_view end) {
+    const std::string_view part = text.substr(0, text.find(end));
+    text.remove_prefix(std::min(part.size() + end.size(), text.size()));
+    return part;
+  };
+  // DEK-Info: DES-CBC,0123456789ABCDEF
+  take(kPemCipherMark);
+  const std::string_view name = take(",");
+  const TBytes iv = HexToBytes(Trim(take("\n")));
+  const TBytes data = TBase64::Decode(take("-----END"));
+  const auto scheme = std::find_if(std::begin(kPemCiphers), std::end(kPemCiphers),
+                                   [&](const auto& row) { return row.Name == name; });
+  if (scheme == std::end(kPemCiphers) || iv.size() != kOldBlockSize) return {};
+
+  const auto md5 = CipherFactory::CreateHash(haMD5);
+  md5->TransformBlock(AsBytes(password));
+  TBytes key = md5->TransformFinalBlock(iv);
+  const auto cipher = CipherFactory::CreateCipher(scheme->Cipher, TCipherMode::cmCBC,
+                                                  TByteView(key).first(scheme->KeySize), iv);
+  CleanseMemory(key.data(), key.size());
+  return Decrypt(*cipher, data);
 }
 
 }  // namespace vornask

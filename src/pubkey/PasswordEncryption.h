@@ -33,4 +33,10 @@ struct TVlKeyDerivationProcessor {
 // doesn't open it.
 TSecretBytes DecryptKeyInfo(TByteView der, std::string_view password);
 
+// Precedes the cipher in a PEM block that is encrypted as a whole, the way of older programs.
+constexpr std::string_view kPemCipherMark = "DEK-Info: ";
+// The key in such a block, in DER. Empty when nobody here knows the cipher, or the password doesn't
+// open it.
+TSecretBytes DecryptPemKey(std::string_view text, std::string_view password);
+
 }  // namespace vornask

@@ -62,7 +62,8 @@ TEST(VlKey, ReadsFilesUnderOldCiphers) {
     SCOPED_TRACE(fields[0]);
     const TBytes file = HexToBytes(fields[1]);
     EXPECT_TRUE(TVlKey::ImportFrom(file, "s3cret").IsEqual(publicKey));
-    EXPECT_THROW(TVlKey::ImportFrom(file, "wrong"), EVlError);
+    ExpectError(TVlErrorCode::seBadKeyData, [&] { TVlKey::ImportFrom(file, "wrong"); });
+    ExpectError(TVlErrorCode::sePasswordNotSpecified, [&] { TVlKey::ImportFrom(file); });
   }
 }
 
