@@ -61,12 +61,19 @@ void TVlCustomTCPServer::Run(TWorker& worker, const std::function<void(TQXVioTcp
   try {
     work(*worker.Vio);
   } catch (const std::exception&) {
-    if (OnError) OnError(std::current_exception());
+    ReportError();
   }
   worker.Vio->Close();
   const std::lock_guard guard(lock_);
   worker.IsDone = true;
   workerDone_.notify_all();
+}
+
+void TVlCustomTCPServer::ReportError() const {
+  try {
+    if (OnError) OnError(std::current_exception());
+  } catch (const std::exception&) {  // beyond a thread it would end the process
+  }
 }
 
 void TVlCustomTCPServer::Accept(TQXVioTcp& listener, const TVlTCPServerOptions& options) {
@@ -75,7 +82,7 @@ void TVlCustomTCPServer::Accept(TQXVioTcp& listener, const TVlTCPServerOptions& 
       AcceptNext(listener, options);
     } catch (const std::exception&) {
       if (!isActive_) return;
-      if (OnError) OnError(std::current_exception());
+      ReportError();
       // The process may be out of descriptors or threads: leave it time to give some back.
       std::unique_lock guard(lock_);
       workerDone_.wait_for(guard, std::chrono::milliseconds(100), [this] { return !isActive_; });

@@ -54,6 +54,7 @@ class TVlCustomTCPServer {
 
   void StartWorker(std::shared_ptr<TQXVioTcp> vio, std::function<void(TQXVioTcp&)> work);
   void Run(TWorker& worker, const std::function<void(TQXVioTcp&)>& work);
+  void ReportError() const;  // the exception that is being handled
   void Accept(TQXVioTcp& listener, const TVlTCPServerOptions& options);
   void AcceptNext(TQXVioTcp& listener, const TVlTCPServerOptions& options);
   void JoinWorkers(bool onlyDone);

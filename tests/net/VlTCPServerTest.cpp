@@ -38,6 +38,7 @@ TEST_F(TCPServer, ReportsWhatAConnectionThrowsAndGoesOn) {
   };
   server_.OnError = [&](const std::exception_ptr& each) {
     error.set_value(MessageOf<Exception>([&] { std::rethrow_exception(each); }));
+    throw Exception("as broken");
   };
   server_.Open({.BindAddress = "127.0.0.1"});
   Send(*Connect(), "x");

@@ -11,6 +11,15 @@ namespace {
 
 constexpr std::size_t kReadSize = 4096;
 
+// Tells the handler of an end. Whatever he makes of it, the connection has to end.
+template <class TCall>
+void Tell(const TCall& call) {
+  try {
+    call();
+  } catch (const std::exception&) {
+  }
+}
+
 }  // namespace
 
 // The connection's close event may still run in another thread when our owner lets go of us.
@@ -40,10 +49,7 @@ TPlainSocket::~TPlainSocket() {
 
 void TPlainSocket::Close() noexcept {
   if (isClosed_.exchange(true)) return;
-  try {
-    handler_.OnDisconnect();
-  } catch (const std::exception&) {  // the connection has to end all the same
-  }
+  Tell([this] { handler_.OnDisconnect(); });
   vio_.Close();
 }
 
@@ -81,7 +87,7 @@ bool TPlainSocket::ReceiveCompleted() {
     }
   } catch (const SocketException&) {  // OnDisconnect says enough
   } catch (const std::exception& error) {
-    if (!isClosed_) handler_.OnError(error);
+    if (!isClosed_) Tell([&] { handler_.OnError(error); });
   }
   Close();
   return false;

@@ -22,7 +22,10 @@ class TRecorder : public TDataHandler {
     received.Take(bytes.size());
     return std::exchange(Needed, 0);
   }
-  void OnError(const std::exception& error) override { Note(error.what()); }
+  void OnError(const std::exception& error) override {
+    Note(error.what());
+    throw Exception("The connection has to end all the same");
+  }
   void OnDisconnect() override { Note("end"); }
 
   void Note(std::string event) {
