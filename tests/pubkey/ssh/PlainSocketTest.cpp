@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "../../net/LocalPeers.h"
+#include "crypto/CipherFactory.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/ssh/PlainSocket.h"
 #include "pubkey/ssh/Ssh2Packet.h"
@@ -43,6 +44,16 @@ class TRecorder : public TDataHandler {
   std::mutex lock_;
   std::condition_variable changed_;
   std::vector<std::string> events_;
+};
+
+// Opens packets, and notes what they hold.
+class TPacketRecorder : public TSsh2DataHandler {
+ public:
+  TRecorder Recorder;
+
+  void OnPacket(TSSHDataReader payload) override { Recorder.Note(std::string(payload.ReadText())); }
+  void OnError(const std::exception& error) override { Recorder.Note(error.what()); }
+  void OnDisconnect() override {}
 };
 
 class PlainSocket : public testing::Test {
@@ -94,6 +105,34 @@ TEST_F(PlainSocket, RefusesAHandlerThatWantsTooMuch) {
   recorder_.Needed = 133121;
   socket.Send(AsBytes("a"));
   EXPECT_EQ(recorder_.WaitFor(3), (TEvents{"data a", "Packet size 133121 is invalid", "end"}));
+}
+
+TEST_F(PlainSocket, CarriesPacketsInEitherMacOrder) {
+  for (const bool encryptThenMac : {false, true}) {
+    SCOPED_TRACE(encryptThenMac);
+    const auto protect = [&]() -> TSsh2Protection {
+      return {CipherFactory::CreateCipher(TVlSymmetricAlgorithm::saAES128_cbc, TBytes(16, 1),
+                                          TBytes(16, 2)),
+              CipherFactory::CreateHMAC(TVlHashAlgorithm::haSHA1, TBytes(20, 3)), encryptThenMac};
+    };
+    TPacketRecorder handler;
+    handler.SetCipherAndMac(protect());
+    TQXVioTcp vio("127.0.0.1", server_.GetPort(), TIPVersion::ivIPv4);
+    vio.Connect(TDeadline::AfterSeconds(10));
+    TPlainSocket socket(vio, handler);
+    socket.StartReceive();
+
+    TSsh2Packet packet;
+    packet.SetCipherAndMac(protect());
+    const TEvents texts = {"first", std::string(10'000, 'x'), "", "last"};
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+      TSSHDataStream payload;
+      payload.WriteAString(texts[i]);
+      packet.Build(payload.GetData(), static_cast<std::uint32_t>(i));
+      packet.Send(socket);  // the server sends the bytes back one by one
+    }
+    EXPECT_EQ(handler.Recorder.WaitFor(texts.size()), texts);
+  }
 }
 
 TEST_F(PlainSocket, WaitsForAsMuchAsItIsAskedFor) {
