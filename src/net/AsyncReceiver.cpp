@@ -11,9 +11,8 @@ namespace vornask {
 
 void TAsyncReceiver::Set(std::shared_ptr<const TSocket> socket, std::function<bool()> onReadable) {
   if (runner_ == std::this_thread::get_id()) {
-    if (!onReadable) ended_ = true;
-    const std::lock_guard guard(lock_);
     next_ = std::move(onReadable);
+    isReplaced_ = true;
     return;
   }
   const std::lock_guard setting(settingLock_);
@@ -22,10 +21,10 @@ void TAsyncReceiver::Set(std::shared_ptr<const TSocket> socket, std::function<bo
     ::eventfd_write(wake_->Descriptor(), 1);
     thread_.join();
   }
-  if (!onReadable) return;
+  next_ = std::move(onReadable);
+  if (!next_) return;
   wake_ = std::make_unique<TSocket>(::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
   if (wake_->Descriptor() == -1) throw SocketError(sWaitingFailed, errno);
-  next_ = std::move(onReadable);
   ended_ = false;
   thread_ = std::thread([this, socket = std::move(socket)] {
     runner_ = std::this_thread::get_id();
@@ -37,21 +36,15 @@ void TAsyncReceiver::Set(std::shared_ptr<const TSocket> socket, std::function<bo
   });
 }
 
-std::function<bool()> TAsyncReceiver::TakeNext() {
-  const std::lock_guard guard(lock_);
-  return std::exchange(next_, nullptr);
-}
-
 void TAsyncReceiver::Run(const TSocket& socket) {
   std::array<pollfd, 2> waits = {pollfd{socket.Descriptor(), POLLIN, 0},
                                  pollfd{wake_->Descriptor(), POLLIN, 0}};
-  std::function<bool()> handler = TakeNext();
-  while (!ended_) {
+  isReplaced_ = true;
+  for (std::function<bool()> handler; !ended_;) {
+    if (std::exchange(isReplaced_, false)) handler = std::exchange(next_, nullptr);
+    if (!handler) return;
     const bool goesOn = handler();
-    if (auto next = TakeNext()) {
-      handler = std::move(next);
-      continue;
-    }
+    if (isReplaced_) continue;
     if (!goesOn || ended_) return;
     while (::poll(waits.data(), waits.size(), -1) == -1 && errno == EINTR) continue;
   }

@@ -20,7 +20,6 @@ class TAsyncReceiver {
 
  private:
   void Run(const TSocket& socket);
-  std::function<bool()> TakeNext();
 
   std::mutex settingLock_;  // held by who starts and ends the thread, never by the thread itself
   std::thread thread_;
@@ -28,8 +27,9 @@ class TAsyncReceiver {
   std::atomic<std::thread::id> runner_;
   std::atomic<bool> ended_ = false;
 
-  std::mutex lock_;
-  std::function<bool()> next_;  // the handler that the thread hasn't taken yet
+  // For the thread itself, and for who starts it.
+  std::function<bool()> next_;  // the handler that takes the place of the running one, if any
+  bool isReplaced_ = false;
 };
 
 }  // namespace vornask

@@ -211,6 +211,7 @@ TEST(QXVioTcp, AnotherReceiverTakesThePlaceOfTheFirst) {
   const auto vio = Connected(server.GetPort());
   std::promise<void> replaced;
   vio->SetAsyncReceive([&] {
+    vio->SetAsyncReceive(nullptr);
     vio->SetAsyncReceive([&] {
       replaced.set_value();
       return false;
