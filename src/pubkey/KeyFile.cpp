@@ -91,13 +91,13 @@ std::optional<TVlKey> ReadOldEd25519Key(TByteView keyInfo) {
 // What libcrypto can't read: such keys, and those that an old cipher protects.
 std::optional<TVlKey> ReadOldKeyFile(TByteView file, TPassword& password) {
   const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
-  if (text.find(kPemCipherMark) != text.npos) {
-    password.WasAsked = true;
-    const TSecretBytes der = DecryptPemKey(text, password.Text);
-    evp_pkey_st* key = der.empty() ? nullptr : Decode(der, kContents[0], password);
-    return key != nullptr ? std::optional(TVlKey(key)) : std::nullopt;
-  }
   try {
+    if (text.find(kPemCipherMark) != text.npos) {
+      password.WasAsked = true;
+      const TSecretBytes der = DecryptPemKey(text, password.Text);
+      evp_pkey_st* key = der.empty() ? nullptr : Decode(der, kContents[0], password);
+      return key != nullptr ? std::optional(TVlKey(key)) : std::nullopt;
+    }
     TBytes der(file.begin(), file.end());
     for (const char* label : {"PRIVATE KEY", "ENCRYPTED PRIVATE KEY"})
       if (const auto block = ExtractPEMBlock(text, label)) der = TBase64::Decode(block->Body);
@@ -107,7 +107,7 @@ std::optional<TVlKey> ReadOldKeyFile(TByteView file, TPassword& password) {
     if (evp_pkey_st* key = Decode(keyInfo, kContents[0], password)) return TVlKey(key);
     return ReadOldEd25519Key(keyInfo);
   } catch (const EVlError&) {
-    return std::nullopt;  // it is no DER
+    return std::nullopt;  // it is something else
   }
 }
 

@@ -46,15 +46,19 @@ constexpr TOldScheme kPKCS12[] = {{"1.2.840.113549.1.12.1.1", haSHA1, TCipherKin
                                   {"1.2.840.113549.1.12.1.6", haSHA1, TCipherKind::RC2, 5}};
 constexpr std::size_t kOldBlockSize = 8;
 
-// Those that PEM blocks name in their head, and libcrypto leaves out.
+// Those that PEM blocks name in their head. libcrypto leaves the last four out, and has the others
+// only as far as the host's settings allow.
 constexpr struct {
   std::string_view Name;
   TCipherKind Cipher;
   std::size_t KeySize;
-} kPemCiphers[] = {{"DES-CBC", TCipherKind::DES, 8},
-                   {"RC2-CBC", TCipherKind::RC2, 16},
-                   {"BF-CBC", TCipherKind::Blowfish, 16},
-                   {"CAST5-CBC", TCipherKind::Cast128, 16}};
+} kPemCiphers[] = {
+    {"AES-128-CBC", TCipherKind::AES, 16}, {"AES-192-CBC", TCipherKind::AES, 24},
+    {"AES-256-CBC", TCipherKind::AES, 32}, {"DES-EDE3-CBC", TCipherKind::TripleDES, 24},
+    {"DES-CBC", TCipherKind::DES, 8},      {"RC2-CBC", TCipherKind::RC2, 16},
+    {"BF-CBC", TCipherKind::Blowfish, 16}, {"CAST5-CBC", TCipherKind::Cast128, 16}};
+
+constexpr std::size_t kPemSaltSize = 8;
 
 // The digests under HMAC
 constexpr struct {
@@ -212,15 +216,19 @@ TSecretBytes DecryptPemKey(std::string_view text, std::string_view password) {
   const TBytes data = TBase64::Decode(take("-----END"));
   const auto scheme = std::find_if(std::begin(kPemCiphers), std::end(kPemCiphers),
                                    [&](const auto& row) { return row.Name == name; });
-  if (scheme == std::end(kPemCiphers) || iv.size() != kOldBlockSize) return {};
+  if (scheme == std::end(kPemCiphers) || iv.size() < kPemSaltSize) return {};
 
+  // Each digest covers the one before it, the password and the salt.
   const auto md5 = CipherFactory::CreateHash(haMD5);
-  md5->TransformBlock(AsBytes(password));
-  TBytes key = md5->TransformFinalBlock(iv);
-  const auto cipher = CipherFactory::CreateCipher(scheme->Cipher, TCipherMode::cmCBC,
-                                                  TByteView(key).first(scheme->KeySize), iv);
-  CleanseMemory(key.data(), key.size());
-  return Decrypt(*cipher, data);
+  TSecretBytes key;
+  while (key.size() < scheme->KeySize) {
+    md5->TransformBlock(AsBytes(password));
+    const TBytes digest = md5->TransformFinalBlock(TByteView(iv).first(kPemSaltSize));
+    key.insert(key.end(), digest.begin(), digest.end());
+    md5->TransformBlock(digest);
+  }
+  key.resize(scheme->KeySize);
+  return Decrypt(*CipherFactory::CreateCipher(scheme->Cipher, TCipherMode::cmCBC, key, iv), data);
 }
 
 }  // namespace vornask

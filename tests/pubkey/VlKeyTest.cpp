@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <openssl/evp.h>
 
 #include <algorithm>
 #include <map>
@@ -65,6 +66,21 @@ TEST(VlKey, ReadsFilesUnderOldCiphers) {
     ExpectError(TVlErrorCode::seBadKeyData, [&] { TVlKey::ImportFrom(file, "wrong"); });
     ExpectError(TVlErrorCode::sePasswordNotSpecified, [&] { TVlKey::ImportFrom(file); });
   }
+}
+
+TEST(VlKey, WorksWhateverTheHostAllowsItself) {
+  ASSERT_EQ(EVP_set_default_properties(nullptr, "provider=none"), 1);
+  for (const char* file : {"rsa-pbes2.pem", "rsa-pkcs1-aes128.pem", "ec.pem", "ed25519.pem"}) {
+    SCOPED_TRACE(file);
+    EXPECT_NO_THROW({
+      const TVlKey key = ReadKey(file, "s3cret");
+      const TSecretBytes written = key.ExportTo(TVlKeyFormat::kfPKCS8enc, false, "other");
+      const TSignatureParams params = {haSHA2_256};
+      EXPECT_TRUE(
+          TVlKey::ImportFrom(written, "other").VerifySign({}, key.Sign({}, params), params));
+    });
+  }
+  EXPECT_EQ(EVP_set_default_properties(nullptr, ""), 1);
 }
 
 // The key of RFC 8032, 7.1, test 3; make_old_keys.py wrote the files.
