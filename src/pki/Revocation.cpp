@@ -22,13 +22,13 @@ class TRevocationCheck {
     const auto* points = extensions.Find<TVlCertCRLDistributionPointsExtension>();
     if (!points || points->Points.empty()) return;
     const auto* freshest = extensions.Find<TVlCertFreshestCRLExtension>();
-    bool isFound = false;
+    TVlCRLReasons covered;  // a list may speak of some reasons only
     for (std::size_t i = 0; i < points->Points.size(); ++i) {
       const TVlCRLDistributionPoint& point = points->Points[i];
       const TCRLPtr list = Obtain(point);
       if (!list) continue;
-      isFound = true;
-      if (!list->CoversCertificate(certificate_, point)) status_.Add(csCRLIsNotValid);
+      covered = covered | list->GetReasons(point);
+      if (!IsFullListFor(*list, point)) status_.Add(csCRLIsNotValid);
       CheckList(*list);
       reason_ = list->FindRevocation(certificate_);
       if (freshest && i < freshest->Points.size()) CheckDelta(*list, freshest->Points[i]);
@@ -38,7 +38,7 @@ class TRevocationCheck {
       status_.Add(csCertificateIsRevoked);
       return;
     }
-    if (!isFound) status_.Add(csCRLNotFound);
+    if (covered != kAllCRLReasons) status_.Add(csCRLNotFound);
   }
 
  private:
@@ -53,15 +53,20 @@ class TRevocationCheck {
       return nullptr;
     }
   }
+  // Whoever answers for the issuer's server could send another of its lists.
+  bool IsFullListFor(const TVlCRL& list, const TVlCRLDistributionPoint& point) const {
+    return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
+  }
   TCRLPtr Obtain(const TVlCRLDistributionPoint& point) const {
     if (point.DistributionPoint.GetCount() == 0) return nullptr;
     const TCRLPtr list = Ask(point, false);
-    return list && IsStale(*list) ? Ask(point, true) : list;
+    return list && (IsStale(*list) || !IsFullListFor(*list, point)) ? Ask(point, true) : list;
   }
 
   void CheckList(const TVlCRL& list) {
     // One that names no next update is the newest there is.
     if (list.GetNextUpdate() && IsStale(list)) status_.Add(csCRLIsNotValid);
+    if (list.HasUnknownCriticalExtension()) status_.Add(csCRLIsNotValid);
     list.CheckIssuer(issuer_, status_);
   }
 
@@ -78,6 +83,8 @@ class TRevocationCheck {
       status_.Add(csCRLNotFound);
       return;
     }
+    // What it says has been overtaken: it might free whom the full list has revoked since.
+    if (delta->GetThisUpdate() < base.GetThisUpdate()) return;
     if (!base.MatchesDelta(*delta)) status_.Add(csCRLIsNotValid);
     CheckList(*delta);
     const auto reason = delta->FindRevocation(certificate_);

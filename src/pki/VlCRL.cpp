@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <typeinfo>
 
 #include "foundation/Hex.h"
 #include "foundation/Lazy.h"
@@ -119,6 +120,23 @@ bool TVlCRL::CoversCertificate(const TVlCertificate& certificate,
            return HaveCommonName(scope->DistributionPoint,
                                  isNamed ? own.DistributionPoint : own.CRLIssuer);
          });
+}
+
+TVlCRLReasons TVlCRL::GetReasons(const TVlCRLDistributionPoint& point) const {
+  const auto orAll = [](TVlCRLReasons some) { return some.IsEmpty() ? kAllCRLReasons : some; };
+  const auto* scope = GetExtensions().Find<TVlCRLIssuingDistributionPointExtension>();
+  return orAll(point.Reasons) & orAll(scope ? scope->OnlySomeReasons : TVlCRLReasons());
+}
+
+bool TVlCRL::GetIsDelta() const {
+  return GetExtensions().Find<TVlCRLDeltaIndicatorExtension>() != nullptr;
+}
+
+bool TVlCRL::HasUnknownCriticalExtension() const {
+  return std::any_of(GetExtensions().begin(), GetExtensions().end(), [](const auto& extension) {
+    const TVlCertificateExtension& it = *extension;
+    return it.Critical && typeid(it) == typeid(TVlCertificateExtension);
+  });
 }
 
 bool TVlCRL::MatchesDelta(const TVlCRL& delta) const {

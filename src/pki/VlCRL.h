@@ -16,6 +16,9 @@ namespace vornask {
 class TVlCRL;
 using TCRLPtr = std::shared_ptr<const TVlCRL>;
 
+// Those for which an issuer may keep lists of their own
+constexpr auto kAllCRLReasons = TVlCRLReasons::FromBits(0xFF);
+
 class TVlCRL {
  public:
   // PEM wherever it stands in the text, or DER. seWrongCRLContext
@@ -35,6 +38,10 @@ class TVlCRL {
   // Whether the list speaks of such certificates, as published at that point.
   bool CoversCertificate(const TVlCertificate& certificate,
                          const TVlCRLDistributionPoint& point) const;
+  // For which reasons certificates are listed there.
+  TVlCRLReasons GetReasons(const TVlCRLDistributionPoint& point) const;
+  bool GetIsDelta() const;                       // holds only changes
+  bool HasUnknownCriticalExtension() const;      // means something else than we'd read
   bool MatchesDelta(const TVlCRL& delta) const;  // whether it amends this list
   bool VerifySignedBy(const TVlCertificate& issuer) const;
   void CheckIssuer(const TVlCertificate& issuer, TVlCertificateStatusSet& status) const;

@@ -18,6 +18,7 @@ using TStatus = TVlCertificateStatusSet;
 constexpr const char* kAddress = "http://issuer.example/list.crl";
 constexpr const char* kDeltaAddress = "http://issuer.example/delta.crl";
 constexpr const char* kPoints = "crlDistributionPoints";
+constexpr std::pair<const char*, const char*> kChangesOnly("2.5.29.27", "critical,DER:020101");
 constexpr int kKeyCompromise = 1, kRemoveFromCRL = 8;
 
 struct TTestChain {
@@ -94,6 +95,10 @@ TEST(Revocation, IsJudgedByTheListOfTheIssuer) {
       {"for issuers", scope("critical,onlyCA:true"), {csCRLIsNotValid}},
       {"for users", scope("critical,onlyuser:true"), {}},
       {"for this point", scope("critical,fullname:URI:http://issuer.example/list.crl"), {}},
+      {"for some reasons", scope("critical,onlysomereasons:keyCompromise"), {csCRLNotFound}},
+      {"with an unknown meaning",
+       MakeList(chain.Root, {.Extensions = {{"1.2.3.4", "critical,DER:0500"}}}),
+       {csCRLIsNotValid}},
       {"for another point", scope("critical,fullname:URI:http://other.example"), {csCRLIsNotValid}},
   };
   for (const auto& test : cases) {
@@ -110,17 +115,31 @@ TEST(Revocation, AsksAgainForAListThatHasExpired) {
             TStatus());
 }
 
+// Lists of the issuer are no secret: whoever answers in its place can send another one.
+TEST(Revocation, AsksAgainForAListThatIsNotTheOneWanted) {
+  const TTestChain chain;
+  const TBytes changes = MakeList(chain.Root, {.Extensions = {kChangesOnly}});
+  const TBytes full = MakeList(chain.Root, {.Revoked = {&chain.Leaf}});
+  EXPECT_EQ(chain.Check([&](const std::string&, bool update) { return update ? full : changes; }),
+            TStatus{csCertificateIsRevoked});
+  EXPECT_EQ(chain.Check(changes), TStatus{csCRLIsNotValid});
+}
+
 TEST(Revocation, FollowsTheChangesSinceTheLastFullList) {
   const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
-  const auto check = [&](bool isListed, int deltaReason) {
+  const auto check = [&](bool isListed, int deltaReason, auto deltaTime) {
     const std::map<std::string, TBytes> lists = {
         {kAddress,
          isListed ? MakeList(chain.Root, {.Revoked = {&chain.Leaf}}) : MakeList(chain.Root)},
-        {kDeltaAddress, MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .Reason = deltaReason})}};
+        {kDeltaAddress,
+         MakeList(chain.Root,
+                  {.Revoked = {&chain.Leaf}, .Reason = deltaReason, .ThisUpdate = deltaTime})}};
     return chain.Check([&](const std::string& address, bool) { return lists.at(address); });
   };
-  EXPECT_EQ(check(false, kKeyCompromise), TStatus{csCertificateIsRevoked});
-  EXPECT_EQ(check(true, kRemoveFromCRL), TStatus());
+  EXPECT_EQ(check(false, kKeyCompromise, kNow), TStatus{csCertificateIsRevoked});
+  EXPECT_EQ(check(true, kRemoveFromCRL, kNow), TStatus());
+  // Changes from before the full list, which somebody may have kept.
+  EXPECT_EQ(check(true, kRemoveFromCRL, kNow - 48h), TStatus{csCertificateIsRevoked});
 }
 
 // Else anybody who answers a connection could have us ask servers inside our network.

@@ -96,6 +96,7 @@ struct TListOptions {
   int Reason = -1;  // as CRLReason numbers them; -1: not given
   std::vector<std::pair<const char*, std::string>> Extensions = {};
   std::optional<std::chrono::sys_seconds> NextUpdate = kNow + 24h;
+  std::chrono::sys_seconds ThisUpdate = kNow - 24h;
 };
 
 inline TBytes MakeList(const TMade& issuer, const TListOptions& options = {}) {
@@ -103,7 +104,7 @@ inline TBytes MakeList(const TMade& issuer, const TListOptions& options = {}) {
   X509_CRL_set_version(list.get(), X509_CRL_VERSION_2);
   X509_CRL_set_issuer_name(list.get(), X509_get_subject_name(issuer.Object.get()));
   const std::unique_ptr<ASN1_TIME, TFree<ASN1_TIME_free>> time(
-      ASN1_TIME_set(nullptr, (kNow - 24h).time_since_epoch().count()));
+      ASN1_TIME_set(nullptr, options.ThisUpdate.time_since_epoch().count()));
   X509_CRL_set1_lastUpdate(list.get(), time.get());
   if (options.NextUpdate) {
     ASN1_TIME_set(time.get(), options.NextUpdate->time_since_epoch().count());
