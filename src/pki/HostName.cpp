@@ -3,26 +3,21 @@
 #include <arpa/inet.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/Hex.h"
 #include "foundation/Text.h"
 #include "pki/certificate/CertificateExtensions.h"
 
 namespace vornask {
-namespace {
 
-// As general names show it; empty for the name of a host.
-std::string AddressToText(const std::string& hostName) {
-  std::array<std::uint8_t, 16> address;
-  std::size_t size = 4;
-  if (inet_pton(AF_INET, hostName.c_str(), address.data()) != 1) {
-    size = 16;
-    if (inet_pton(AF_INET6, hostName.c_str(), address.data()) != 1) return "";
+TBytes ParseAddress(const std::string& hostName) {
+  for (const auto& [family, size] : {std::pair(AF_INET, 4), std::pair(AF_INET6, 16)}) {
+    TBytes address(static_cast<std::size_t>(size));
+    if (inet_pton(family, hostName.c_str(), address.data()) == 1) return address;
   }
-  return BytesToHexWithSeparator(std::span(address).first(size), " ");
+  return {};
 }
-
-}  // namespace
 
 bool MatchHostName(std::string_view hostName, std::string_view certificateName) {
   if (!certificateName.starts_with("*.")) return SameTextAscii(hostName, certificateName);
@@ -34,7 +29,8 @@ bool MatchHostName(std::string_view hostName, std::string_view certificateName) 
 
 bool IsForHost(const TVlCertificate& certificate, std::string_view hostName) {
   if (hostName.ends_with('.')) hostName.remove_suffix(1);  // as absolute names are written
-  const std::string address = AddressToText(std::string(hostName));
+  // As general names show it
+  const std::string address = BytesToHexWithSeparator(ParseAddress(std::string(hostName)), " ");
   const auto* extension =
       certificate.GetExtensions().Find<TVlCertSubjectAlternativeNameExtension>();
   const TVlGeneralNames names = extension ? extension->Names : TVlGeneralNames();

@@ -6,6 +6,7 @@
 
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
+#include "pki/HostName.h"
 #include "pki/asn1/DerReader.h"
 #include "pki/certificate/CertificateExtensions.h"
 
@@ -24,11 +25,51 @@ struct TName {
   }
 };
 
+// What a directory name is compared by: each level with its length, so that one name stands above
+// another when the other starts with it. Whatever their string types, case and blanks, names are
+// the same as people read them: else a subordinate could spell itself out of an exclusion.
+std::string Normalized(const TVlASN1Attribute& attribute) {
+  std::string text = attribute.OId.GetValue() + '=';
+  for (const char c : Trim(attribute.Value.GetAsString()))
+    if (c != ' ' || text.back() != ' ') text += LowerAscii(c);
+  return text;
+}
+std::string Normalized(TByteView name) {
+  const auto withLength = [](const std::string& text) {
+    return std::to_string(text.size()) + ':' + text;
+  };
+  TVlDistinguishedName decoded;
+  if (!decoded.Decode(name)) throw EVlError(TVlErrorCode::seWrongExtensionData);
+  std::string levels;
+  for (const TVlRelativeDistinguishedName& level : decoded.Levels) {
+    std::vector<std::string> attributes;
+    for (const TVlASN1Attribute& attribute : level.Attributes)
+      attributes.push_back(withLength(Normalized(attribute)));
+    std::ranges::sort(attributes);
+    std::string text;
+    for (const std::string& attribute : attributes) text += attribute;
+    levels += withLength(text);
+  }
+  return levels;
+}
+
 void AddName(std::vector<TName>& names, std::uint8_t tag, TByteView content) {
+  const std::string directoryName = tag == kDirectoryName ? Normalized(content) : "";
+  if (tag == kDirectoryName) content = AsBytes(directoryName);
   names.push_back({tag, {content.begin(), content.end()}});
 }
 
-std::vector<TName> NamesOf(const TVlCertificate& certificate, bool isLeaf) {
+// As what a common name can be compared with a host that is asked for
+void AddCommonName(std::vector<TName>& names, const std::string& text, TCommonName kind) {
+  const bool isHost = kind == TCommonName::cnHost ||
+                      (kind == TCommonName::cnPerhapsHost && text.find('.') != text.npos);
+  if (!isHost || text.find(' ') != text.npos) return;
+  AddName(names, kHost, AsBytes(text));
+  const TBytes address = ParseAddress(text);
+  if (!address.empty()) AddName(names, kAddress, address);
+}
+
+std::vector<TName> NamesOf(const TVlCertificate& certificate, TCommonName commonName) {
   std::vector<TName> names;
   const auto* alternatives =
       certificate.GetExtensions().Find<TVlCertSubjectAlternativeNameExtension>();
@@ -49,9 +90,8 @@ std::vector<TName> NamesOf(const TVlCertificate& certificate, bool isLeaf) {
       const std::string text = attribute.Value.GetAsString();
       if (attribute.OId.GetValue() == "1.2.840.113549.1.9.1")
         AddName(names, kMailbox, AsBytes(text));
-      const bool isHost = attribute.OId.GetValue() == "2.5.4.3" && text.find('.') != text.npos &&
-                          text.find(' ') == text.npos;
-      if (isLeaf && !hasHosts && isHost) AddName(names, kHost, AsBytes(text));
+      if (!hasHosts && attribute.OId.GetValue() == "2.5.4.3")
+        AddCommonName(names, text, commonName);
     }
   }
   return names;
@@ -86,31 +126,6 @@ std::optional<bool> CoversAddress(TByteView base, TByteView address) {
   return true;
 }
 
-// Names are compared here as people read them, whatever their string types, case and blanks: else a
-// subordinate could spell itself out of an exclusion.
-std::string Normalized(const TVlASN1Attribute& attribute) {
-  std::string text = attribute.OId.GetValue() + '=';
-  for (const char c : Trim(attribute.Value.GetAsString()))
-    if (c != ' ' || text.back() != ' ') text += LowerAscii(c);
-  return text;
-}
-
-std::vector<std::string> Normalized(const TVlRelativeDistinguishedName& level) {
-  std::vector<std::string> attributes;
-  for (const TVlASN1Attribute& attribute : level.Attributes)
-    attributes.push_back(Normalized(attribute));
-  std::ranges::sort(attributes);
-  return attributes;
-}
-
-std::optional<bool> CoversDirectoryName(TByteView base, TByteView name) {
-  TVlDistinguishedName top, full;
-  if (!top.Decode(base) || !full.Decode(name)) return std::nullopt;
-  return top.Levels.size() <= full.Levels.size() &&
-         std::equal(top.Levels.begin(), top.Levels.end(), full.Levels.begin(),
-                    [](const auto& a, const auto& b) { return Normalized(a) == Normalized(b); });
-}
-
 // Nothing when the constraint isn't understood.
 std::optional<bool> Covers(const TName& base, const TName& name) {
   switch (name.Tag) {
@@ -121,7 +136,7 @@ std::optional<bool> Covers(const TName& base, const TName& name) {
     case kAddress:
       return CoversAddress(base.Content, name.Content);
     case kDirectoryName:
-      return CoversDirectoryName(base.Content, name.Content);
+      return name.GetText().starts_with(base.GetText());
     default:
       return std::nullopt;
   }
@@ -170,11 +185,13 @@ bool IsPermitted(const TName& name, const std::vector<TName>& permitted,
 
 }  // namespace
 
-bool PermitsNames(const TVlCertificate& issuer, const TVlCertificate& certificate, bool isLeaf) {
+bool PermitsNames(const TVlCertificate& issuer, const TVlCertificate& certificate,
+                  TCommonName commonName) {
   const TVlCertificateExtension* extension = issuer.GetExtensions().FindByOid(kNameConstraintsOid);
   if (!extension) return true;
-  std::vector<TName> permitted, excluded;
+  std::vector<TName> names, permitted, excluded;
   try {
+    names = NamesOf(certificate, commonName);
     // NameConstraints ::= SEQUENCE {permittedSubtrees [0] OPTIONAL, excludedSubtrees [1] OPTIONAL}
     TDerReader fields(TDerReader(extension->Value).Read().Content);
     if (const auto subtrees = fields.ReadIf(0xA0)) permitted = ReadSubtrees(subtrees->Content);
@@ -183,7 +200,6 @@ bool PermitsNames(const TVlCertificate& issuer, const TVlCertificate& certificat
     return false;
   }
 
-  const std::vector<TName> names = NamesOf(certificate, isLeaf);
   // A peer chooses both numbers, and waits for their product.
   constexpr std::size_t kMaxComparisons = 1 << 20;
   if (names.size() * (permitted.size() + excluded.size()) > kMaxComparisons) return false;

@@ -88,7 +88,7 @@ void CheckIssuer(const TVlCertificate& certificate, const TVlCertificate& issuer
 
 // What the issuer at `position` says of all that stands below it.
 void CheckConstraints(std::span<const TCertificatePtr> chain, std::size_t position,
-                      TVlCertificateStatusSet& status) {
+                      const TChainCheck& check, TVlCertificateStatusSet& status) {
   const TVlCertificate& issuer = *chain[position];
   std::int64_t issuersBelow = 0;
   for (std::size_t i = 0; i < position; ++i) {
@@ -96,7 +96,10 @@ void CheckConstraints(std::span<const TCertificatePtr> chain, std::size_t positi
     const bool isLeaf = i == 0;
     if (!isLeaf && chain[i]->GetIsSelfIssued()) continue;
     if (!isLeaf) ++issuersBelow;
-    if (!PermitsNames(issuer, *chain[i], isLeaf)) status.Add(csInvalidBasicConstraints);
+    const auto commonName = !isLeaf                  ? TCommonName::cnText
+                            : check.HostName.empty() ? TCommonName::cnPerhapsHost
+                                                     : TCommonName::cnHost;
+    if (!PermitsNames(issuer, *chain[i], commonName)) status.Add(csInvalidBasicConstraints);
   }
   const auto* constraints = issuer.GetExtensions().Find<TVlCertBasicConstraintsExtension>();
   if (constraints && constraints->PathLenConstraint &&
@@ -127,7 +130,7 @@ TVlCertificateStatusSet TVlCertificateChain::VerifyChain(std::span<const TCertif
     const bool isLast = i + 1 == chain.size();
     CheckValidity(certificate, check.Now, status);
     CheckPurpose(certificate, check.Purpose, status);
-    if (i > 0) CheckConstraints(chain, i, status);
+    if (i > 0) CheckConstraints(chain, i, check, status);
     if (!isLast) CheckIssuer(certificate, *chain[i + 1], status);
     // A root is trusted for its key, not for what it signed itself with.
     if (isLast && (anchorIsTrusted || certificate.GetIsSelfSigned())) continue;

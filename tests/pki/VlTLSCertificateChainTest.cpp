@@ -2,8 +2,10 @@
 #include <openssl/x509_vfy.h>
 
 #include "TestAuthority.h"
+#include "foundation/Hex.h"
 #include "pki/VlStorage.h"
 #include "pki/VlTLSCertificateChain.h"
+#include "pki/asn1/ASN1Builder.h"
 
 namespace vornask {
 namespace {
@@ -13,6 +15,7 @@ using TStatus = TVlCertificateStatusSet;
 
 constexpr const char* kHost = "www.server.example";
 constexpr const char* kSAN = "subjectAltName";
+constexpr std::uint8_t kPermitted = 0xA0, kExcluded = 0xA1;  // of name constraints
 
 struct TFamily {
   std::vector<TMade> Sent;  // the leaf first
@@ -77,6 +80,23 @@ TFamily MakeConstrained(const std::string& constraints, const std::string& names
   const std::string host = std::string("DNS:") + kHost;
   options.Extensions.emplace_back(kSAN, names.empty() ? host : host + "," + names);
   return MakeFamily({{"nameConstraints", constraints}}, options);
+}
+
+// Of an organization, as DER; `tag`: permitted or excluded
+std::string OfOrganization(std::uint8_t tag, std::string_view name) {
+  constexpr std::uint8_t kSequence = 0x30, kSet = 0x31, kDirectoryName = 0xA4;
+  TBytes content = {0x06, 0x03, 0x55, 0x04, 0x0A};  // 2.5.4.10
+  const TBytes text = TASN1Builder::BuildElement(0x13, AsBytes(name));
+  content.insert(content.end(), text.begin(), text.end());
+  for (const std::uint8_t outer :
+       {kSequence, kSet, kSequence, kDirectoryName, kSequence, tag, kSequence})
+    content = TASN1Builder::BuildElement(outer, content);
+  return "DER:" + BytesToHex(content);
+}
+
+TFamily MakeCommonNameOnly(const std::string& constraints, const std::string& name) {
+  const TMade root = MakeIssuer("Root", nullptr, {{"nameConstraints", constraints}});
+  return {{MakeCertificate(name, {.Issuer = &root})}, {root}};
 }
 
 struct TCase {
@@ -251,6 +271,14 @@ const TCase kCases[] = {
      [] { return MakeConstrained("permitted;IP:10.0.0.0/255.0.0.0", "IP:11.1.2.3"); },
      {csInvalidBasicConstraints},
      X509_V_ERR_PERMITTED_VIOLATION},
+    {"CommonNameIsAnAddress",
+     [] { return MakeCommonNameOnly("excluded;IP:0.0.0.0/0.0.0.0", "10.0.0.1"); },
+     {csInvalidBasicConstraints, csInvalidSubjectName},
+     X509_V_ERR_HOSTNAME_MISMATCH},
+    {"CommonNameIsAShortHost",
+     [] { return MakeCommonNameOnly("permitted;DNS:partner.example", "crm"); },
+     {csInvalidBasicConstraints, csInvalidSubjectName},
+     X509_V_ERR_HOSTNAME_MISMATCH},
     {"MailboxPermitted",
      [] { return MakeConstrained("permitted;email:example.org", "email:a@example.org"); },
      {},
@@ -263,6 +291,24 @@ const TCase kCases[] = {
      [] {
        return MakeConstrained("excluded;email:.example.org", "",
                               {{"emailAddress", "a@sub.example.org"}});
+     },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_EXCLUDED_VIOLATION},
+    {"DirectoryPermitted",
+     [] {
+       return MakeConstrained(OfOrganization(kPermitted, "ACME  Inc"), "", {{"O", "Acme Inc"}});
+     },
+     {},
+     X509_V_OK},
+    {"DirectoryNotPermitted",
+     [] {
+       return MakeConstrained(OfOrganization(kPermitted, "Acme"), "", {{"O", "Acme Inc"}});
+     },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_PERMITTED_VIOLATION},
+    {"DirectoryExcluded",
+     [] {
+       return MakeConstrained(OfOrganization(kExcluded, "Acme Inc"), "", {{"O", "acme inc"}});
      },
      {csInvalidBasicConstraints},
      X509_V_ERR_EXCLUDED_VIOLATION},
