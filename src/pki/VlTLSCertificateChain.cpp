@@ -37,7 +37,8 @@ class TChainSearch {
   }
 
  private:
-  // Tries all ways on from the end of the chain. True once a chain without a fault is found.
+  // Tries all ways on from the end of the chain. True once a chain without a fault is found, or too
+  // much was tried.
   bool Extend() {
     const TCertificatePtr end = chain_.back();
     if (end->GetIsSelfSigned()) return Judge(Contains(FindTrusted(end->GetSubjectName()), end));
@@ -86,7 +87,8 @@ class TChainSearch {
         TVlCertificateChain::VerifyChain(chain_, isTrusted, check_);
     // The set's bits are in the order of gravity.
     if (!best_ || status.GetBits() < best_->Status.GetBits()) best_ = {status, chain_};
-    return status.IsEmpty();
+    signatureCount_ += static_cast<int>(chain_.size());
+    return status.IsEmpty() || signatureCount_ >= kMaxSignatures;
   }
 
   std::span<const TCertificatePtr> received_;
