@@ -92,6 +92,8 @@ std::vector<TSocketAddress> THostLookup::Wait(const TDeadline& deadline) {
 
 void THostLookup::Cancel() {
   const std::lock_guard guard(request_->Lock);
+  if (request_->IsDone) return;
+  request_->Error = EAI_CANCELED;
   request_->IsDone = true;
   request_->Changed.notify_all();
 }
