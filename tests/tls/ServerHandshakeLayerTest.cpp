@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <thread>
 
 #include "OpenSSLServer.h"
@@ -81,6 +82,7 @@ class TEchoServer {
 class TOpenSSLClient {
  public:
   TOpenSSLClient() {
+    std::signal(SIGPIPE, SIG_IGN);  // OpenSSL writes to a server that has refused it
     SSL_CTX_set_security_level(Context.get(), 0);
     SSL_CTX_set_min_proto_version(Context.get(), TLS1_VERSION);
     SSL_CTX_set_session_cache_mode(Context.get(), SSL_SESS_CACHE_CLIENT);
