@@ -1,6 +1,7 @@
 #include "tls/SecureController.h"
 
 #include <chrono>
+#include <optional>
 
 #include "foundation/Format.h"
 #include "net/QXVio.h"
@@ -26,12 +27,16 @@ constexpr int kReadTimeoutCode = 503;
 
 }  // namespace
 
-// One thread at a time reads the transport and runs what the records say.
+// One thread at a time reads the transport and runs what the records say. Not even one gets the
+// role when somebody has read after the `seen` steps: what the thread wants to wait for may be
+// there.
 class TSecureController::TReadingRole {
  public:
-  explicit TReadingRole(TSecureController& owner) : owner_(owner) {
+  explicit TReadingRole(TSecureController& owner, std::optional<std::uint64_t> seen = {})
+      : owner_(owner) {
     const std::lock_guard guard(owner.lock_);
-    isHeld_ = !std::exchange(owner.isReading_, true);
+    isHeld_ = !owner.isReading_ && (!seen || *seen == owner.steps_);
+    owner.isReading_ = owner.isReading_ || isHeld_;
   }
   ~TReadingRole() {
     if (!isHeld_) return;
@@ -86,18 +91,21 @@ void TSecureController::Start(const TDeadline& deadline) {
 }
 
 void TSecureController::RunHandshake(const TDeadline& deadline) {
-  while (layer_->IsHandshaking()) {
+  for (;;) {
+    const std::uint64_t seen = steps_;
+    if (!layer_->IsHandshaking()) return;
     if (isClosed_) throw EVlError(TVlErrorCode::seConnectionClosed);
-    if (!ReadStep(deadline)) throw EVlError(TVlErrorCode::seTimeoutSession);
+    if (!ReadStep(deadline, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
   }
 }
 
 std::size_t TSecureController::Read(std::span<std::uint8_t> target, const TDeadline& deadline) {
   for (;;) {
+    const std::uint64_t seen = steps_;
     if (const std::size_t count = received_.Read(target)) return count;
     ThrowError();
     if (isClosed_ || target.empty()) return received_.Read(target);
-    if (!ReadStep(deadline))
+    if (!ReadStep(deadline, seen))
       throw SocketException(Format("The reading timed out after %d milliseconds",
                                    std::int64_t{options_.Timeout} * 1000),
                             kReadTimeoutCode);
@@ -105,20 +113,21 @@ std::size_t TSecureController::Read(std::span<std::uint8_t> target, const TDeadl
 }
 
 bool TSecureController::WaitForData(const TDeadline& deadline) {
-  while (received_.DataLength() == 0) {
+  for (;;) {
+    const std::uint64_t seen = steps_;
+    if (received_.DataLength() != 0) return true;
     if (isClosed_) return false;
     try {
-      if (!ReadStep(deadline)) return false;
+      if (!ReadStep(deadline, seen)) return false;
     } catch (...) {
       KeepError(std::current_exception());
     }
   }
-  return true;
 }
 
 bool TSecureController::ProcessReceived() {
   try {
-    if (!isClosed_) ReadStep(TDeadline::After(0ms));
+    if (!isClosed_) ReadStep(TDeadline::After(0ms), steps_);
   } catch (...) {
     KeepError(std::current_exception());
   }
@@ -133,9 +142,10 @@ void TSecureController::KeepError(std::exception_ptr error) {
 void TSecureController::Write(TByteView data, const TDeadline& deadline) {
   ThrowError();
   for (;;) {
+    const std::uint64_t seen = steps_;
     if (isClosed_) throw EVlError(TVlErrorCode::seConnectionClosed);
     if (TrySendData(data)) return;
-    if (!ReadStep(deadline)) throw EVlError(TVlErrorCode::seTimeoutSession);
+    if (!ReadStep(deadline, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
   }
 }
 
@@ -178,13 +188,13 @@ void TSecureController::Guard(const std::function<void()>& action) {
   }
 }
 
-// Reads once, or waits until the thread that reads already has done so. False when time is up.
-bool TSecureController::ReadStep(const TDeadline& deadline) {
-  const TReadingRole role(*this);
+// Reads once, or waits until another thread has done so since `seen`, which the caller took before
+// it looked whether it must wait. False when time is up.
+bool TSecureController::ReadStep(const TDeadline& deadline, std::uint64_t seen) {
+  const TReadingRole role(*this, seen);
   if (!role) {
     std::unique_lock guard(lock_);
-    return deadline.Wait(changed_, guard,
-                         [this, before = steps_] { return steps_ != before || !isReading_; });
+    return deadline.Wait(changed_, guard, [&] { return steps_ != seen; });
   }
   bool isInTime = true;
   Guard([&] {

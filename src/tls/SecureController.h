@@ -77,7 +77,7 @@ class TSecureController {
   void Guard(const std::function<void()>& action);
 
   void RunHandshake(const TDeadline& deadline);
-  bool ReadStep(const TDeadline& deadline);
+  bool ReadStep(const TDeadline& deadline, std::uint64_t seen);
   void ReceiveRecords();
   void ProcessRecord(const TReceivedRecord& record);
   void ProcessData(TByteView text);
@@ -105,11 +105,11 @@ class TSecureController {
   bool areKeysRequested_ = false;
 
   std::atomic<bool> isClosed_ = false, isRenegotiationWanted_ = false;
-  bool isFarewellSent_ = false;  // under the write lock
-  mutable std::mutex lock_;      // guards what follows
+  std::atomic<std::uint64_t> steps_ = 0;  // how often somebody read; changes under the lock
+  bool isFarewellSent_ = false;           // under the write lock
+  mutable std::mutex lock_;               // guards what follows
   std::condition_variable changed_;
   bool isReading_ = false;
-  std::uint64_t steps_ = 0;  // how often somebody read
   std::exception_ptr error_;
   TVlSSLSessionInfo sessionInfo_;
 };

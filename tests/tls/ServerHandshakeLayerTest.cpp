@@ -218,6 +218,24 @@ TEST_F(ServerHandshakeLayer, RenegotiatesOnlyWhereItIsAllowed) {
   }
 }
 
+// Whichever of them runs the handshake, the other goes on when it is over.
+TEST_F(ServerHandshakeLayer, ServesAReaderAndAWriterThatBothWaitForTheClient) {
+  options_.AsyncStartTLS = true;
+  for (int i = 0; i < 20; ++i) {
+    const auto [own, others] = TTestSocket::MakePair();
+    const auto server = MakeController<TServerHandshakeLayer>(options_, own);
+    server->Start(Soon());
+    std::thread writer([&] { server->Write(AsBytes("ping"), Soon()); });
+    std::thread reader([&] {
+      TBytes received(4);
+      EXPECT_EQ(server->Read(received, Soon()), 4u);
+    });
+    EXPECT_TRUE(client_.Connect(others->GetHandle()));
+    writer.join();
+    reader.join();
+  }
+}
+
 // What no other library here speaks any more, between our own ends.
 TEST_F(ServerHandshakeLayer, SpeaksTheOldestVersionsWithOurClient) {
   const struct {
