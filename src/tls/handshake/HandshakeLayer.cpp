@@ -64,11 +64,12 @@ bool THandshakeLayer::IsDataAllowed() const {
 
 void THandshakeLayer::ProcessHandshakeRecord(TByteView text) {
   if (text.empty()) RaiseInvalidMessage();
-  // Whole messages are read where they lie, the others where they are joined.
-  TBytes joined = std::exchange(pending_, {});
-  if (!joined.empty()) {
-    joined.insert(joined.end(), text.begin(), text.end());
-    text = joined;
+  // Whole messages are read where they lie, the others where they are joined. There they stay until
+  // they are whole: copying them for each record would let many tiny ones keep us busy.
+  const bool isJoined = !pending_.empty();
+  if (isJoined) {
+    pending_.insert(pending_.end(), text.begin(), text.end());
+    text = pending_;
   }
   while (auto message = THandshakeMessage::TryRead(text)) {
     text = text.subspan(message->GetBytes().size());
@@ -78,7 +79,7 @@ void THandshakeLayer::ProcessHandshakeRecord(TByteView text) {
       SendAlert(adUnexpectedMessage, TVlErrorCode::seUnexpectedPacketType);
   }
   CheckMessageSize(text);
-  pending_.assign(text.begin(), text.end());
+  if (!isJoined || text.size() < pending_.size()) pending_ = TBytes(text.begin(), text.end());
 }
 
 void THandshakeLayer::ProcessMessage(THandshakeMessage& message) {
