@@ -64,12 +64,18 @@ std::unique_ptr<TSecureController> MakeController(std::shared_ptr<TTestSocket> s
 class TPeer {
  public:
   explicit TPeer(std::shared_ptr<TTestSocket> socket) : socket_(std::move(socket)) {
+    state_.SessionInfo.CipherAlgorithm = Tls13Keys().CipherAlgorithm;
     Records.SetLocalKeys(Tls13Keys());
     Records.SetRemoteKeys(Tls13Keys());
   }
   void Send(TVlContentType type, TByteView text) {
     Records.Queue(type, text);
     Records.Flush();
+  }
+  void UpdateKeys(TVlKeyUpdateRequest request) {
+    Send(ctHandshake, TBytes{24, 0, 0, 1, WireCode(request)});
+    service_->UpdateTrafficSecret(true);
+    Records.SetLocalKeys(service_->CreateCipherStates(true));
   }
   // The description of the next alert; nothing at the end of the connection.
   std::optional<TVlAlertDescription> ReceiveAlert() {
@@ -85,6 +91,9 @@ class TPeer {
 
  private:
   std::shared_ptr<TTestSocket> socket_;
+  THandshakeState state_;
+  const std::unique_ptr<THandshakeProtocolService> service_ =
+      CreateHandshakeProtocol(TVlSSLProtocol::spTls13, state_);
 
  public:
   TRecordLayer Records{[this](TByteView bytes) { socket_->Send(bytes); }};
@@ -159,6 +168,17 @@ TEST_F(SecureController, EndsFloodsOfRecordsWithoutData) {
   }
 }
 
+TEST_F(SecureController, EndsFloodsOfKeyUpdates) {
+  for (const auto request :
+       {TVlKeyUpdateRequest::kurUpdateNotRequested, TVlKeyUpdateRequest::kurUpdateRequested}) {
+    const auto [own, others] = TTestSocket::MakePair();
+    const auto controller = MakeController(own);
+    TPeer peer(others);
+    for (int i = 0; i < 40; ++i) peer.UpdateKeys(request);
+    EXPECT_EQ(ReadError(*controller), TVlErrorCode::seUnexpectedPacketType);
+  }
+}
+
 TEST_F(SecureController, NeverAnswersAnAlert) {
   peer_.Send(ctAlert, TBytes{2, 40});
   try {
@@ -211,12 +231,7 @@ TEST_F(SecureController, WaitsNoLongerThanItMay) {
 }
 
 TEST_F(SecureController, AnswersAKeyUpdateAndGoesOn) {
-  THandshakeState state;
-  state.SessionInfo.CipherAlgorithm = Tls13Keys().CipherAlgorithm;
-  const auto service = CreateHandshakeProtocol(TVlSSLProtocol::spTls13, state);
-  peer_.Send(ctHandshake, TBytes{24, 0, 0, 1, 1});
-  service->UpdateTrafficSecret(true);
-  peer_.Records.SetLocalKeys(service->CreateCipherStates(true));
+  peer_.UpdateKeys(TVlKeyUpdateRequest::kurUpdateRequested);
   peer_.Send(ctApplicationData, TBytes{5});
   TBytes target(1);
   EXPECT_EQ(controller_->Read(target, Soon()), 1u);
