@@ -122,7 +122,7 @@ void TServerHandshakeLayer::AnswerExtensions() {
   }
   AnswerRenegotiationInfo();
   AnswerExtendedMasterSecret();
-  if (received.Find<TTLSSessionTicketExtension>() && Options.NewSessionTicketDistributedCount > 0 &&
+  if (received.Find<TTLSSessionTicketExtension>() && CountNewSessionTickets(Options) > 0 &&
       GetProtocol() != TVlSSLProtocol::spSsl3)
     answers.FindOrAdd<TTLSSessionTicketExtension>();
 }
@@ -201,13 +201,19 @@ void TServerHandshakeLayer::ChooseSession12() {
       *this, service, SelectGroup(GetSuite(), Options), hello_.Version);
 }
 
+// A resumed session shows no certificate again: who requires one must know it from the ticket.
+bool TServerHandshakeLayer::IsResumable(const std::optional<TVlSSLSessionInfo>& session) const {
+  return session && session->Protocol == GetProtocol() &&
+         (!Options.IsClientCertificateRequired || session->RemoteCertificate);
+}
+
 bool TServerHandshakeLayer::TryResume12() {
   const auto* extension = Options.ClientHelloExtensions.Find<TTLSSessionTicketExtension>();
   if (!extension || extension->Ticket.empty()) return false;
-  const auto session = DecodeTicket(extension->Ticket, GetTicketScope(*this), Options, Now());
+  const auto session =
+      DecodeTicket(extension->Ticket, OwnCertificates.front()->GetRawData(), Options, Now());
   // RFC 7627, 5.3: both handshakes have the extended master secret, or it is of no use.
-  if (!session || session->Protocol != GetProtocol() || !ExtendedMasterSecretUsed ||
-      !session->ExtendedMasterSecret ||
+  if (!IsResumable(session) || !ExtendedMasterSecretUsed || !session->ExtendedMasterSecret ||
       !IsSuiteUsable(session->CipherAlgorithm, hello_, Options, GetProtocol()))
     return false;
   SessionInfo = *session;
@@ -237,16 +243,16 @@ bool TServerHandshakeLayer::TryResume13(TByteView message) {
   const TByteView covered = message.first(message.size() - offered->GetBindersSize());
   for (std::size_t i = 0; i < offered->Identities.size(); ++i) {
     const auto& identity = offered->Identities[i];
-    const auto session = DecodeTicket(identity.Ticket, GetTicketScope(*this), Options, Now());
+    const auto session =
+        DecodeTicket(identity.Ticket, OwnCertificates.front()->GetRawData(), Options, Now());
     // The binder is made with the digest of the session's suite, so this must be the one chosen.
-    if (!session || session->Protocol != TVlSSLProtocol::spTls13 ||
-        session->CipherAlgorithm != SessionInfo.CipherAlgorithm)
-      continue;
+    if (!IsResumable(session) || session->CipherAlgorithm != SessionInfo.CipherAlgorithm) continue;
     const TSecretBytes binder = GetService<TTls13HandshakeProtocol>().ComputeBinder(
         covered, session->MasterSecret, session->TicketNonce);
     if (!EqualSecrets(binder, identity.Binder)) continue;
     Options.ServerHelloExtensions.FindOrAdd<TTLSPreSharedKeyExtension>().SelectedIdentity =
         static_cast<std::uint16_t>(i);
+    SessionInfo.RemoteCertificate = session->RemoteCertificate;
     return true;
   }
   return false;

@@ -33,6 +33,7 @@ class TServerHandshakeLayer final : public THandshakeLayer {
 
   // The suite, and whether an earlier session is resumed. `message` is the whole hello.
   void ChooseSession12();
+  bool IsResumable(const std::optional<TVlSSLSessionInfo>& session) const;
   bool TryResume12();
   void ChooseSession13(TByteView message);
   bool TryResume13(TByteView message);

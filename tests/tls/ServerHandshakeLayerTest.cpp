@@ -193,10 +193,12 @@ TEST_F(ServerHandshakeLayer, TakesNobodyWithoutACertificateWhenItRequiresOne) {
 
     SSL_CTX_use_certificate(client_.Context.get(), TTestCertificate::RSA().Certificate.get());
     SSL_CTX_use_PrivateKey(client_.Context.get(), TTestCertificate::RSA().Key.get());
-    EXPECT_TRUE(Connect());
-    const auto shown = server_->Controller->GetSessionInfo().RemoteCertificate;
-    ASSERT_TRUE(shown);
-    EXPECT_TRUE(std::ranges::equal(shown->GetRawData(), TTestCertificate::RSA().GetDer()));
+    for (const bool hasSession : {false, true}) {
+      EXPECT_TRUE(Connect());
+      const auto shown = server_->Controller->GetSessionInfo().RemoteCertificate;
+      ASSERT_TRUE(shown) << hasSession;
+      EXPECT_TRUE(std::ranges::equal(shown->GetRawData(), TTestCertificate::RSA().GetDer()));
+    }
   }
 }
 

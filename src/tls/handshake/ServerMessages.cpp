@@ -2,9 +2,9 @@
 
 namespace vornask {
 
-TTicketScope GetTicketScope(const THandshakeLayer& layer) {
-  return {.ServerCertificate = layer.OwnCertificates.at(0)->GetRawData(),
-          .IsClientCertificateRequired = layer.Options.IsClientCertificateRequired};
+int CountNewSessionTickets(const TVlSecurityOptions& options) {
+  const bool isOfUse = !options.IsClientCertificateRequired || options.OnCreateNewSessionTicket;
+  return isOfUse ? options.NewSessionTicketDistributedCount : 0;
 }
 
 void SendCertificateRequest(THandshakeLayer& layer) {
@@ -17,8 +17,8 @@ void SendNewSessionTicket(THandshakeLayer& layer) {
   const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
   THandshakeMessage message(TVlHandshakeType::htNewSessionTicket);
   layer.GetService().WriteNewSessionTicket(
-      message,
-      CreateNewSessionTicket(layer.SessionInfo, GetTicketScope(layer), layer.Options, now));
+      message, CreateNewSessionTicket(layer.SessionInfo, layer.OwnCertificates.at(0)->GetRawData(),
+                                      layer.Options, now));
   // RFC 8446, 4.6.1: a later message there, a part of the handshake before (RFC 5077, 3.3).
   if (layer.GetProtocol() == TVlSSLProtocol::spTls13)
     layer.SendMessageOutsideTranscript(message);

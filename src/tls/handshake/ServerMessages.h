@@ -6,8 +6,8 @@
 
 namespace vornask {
 
-// Under which conditions this server's tickets are good.
-TTicketScope GetTicketScope(const THandshakeLayer& layer);
+// How many a client gets. Our own don't resume the session of one who must show a certificate.
+int CountNewSessionTickets(const TVlSecurityOptions& options);
 
 void SendCertificateRequest(THandshakeLayer& layer);
 void SendNewSessionTicket(THandshakeLayer& layer);

@@ -14,7 +14,7 @@ constexpr std::size_t kNameSize = 16, kIVSize = 16, kStateSize = 128, kMacSize =
 constexpr std::size_t kMacAt = kNameSize + kIVSize + kStateSize;
 constexpr std::size_t kTicketSize = kMacAt + kMacSize;
 
-constexpr std::size_t kNonceSize = 8, kMaxSessionId = 32, kMaxSecret = 48, kScopeSize = 25;
+constexpr std::size_t kNonceSize = 8, kMaxSessionId = 32, kMaxSecret = 48, kDigestSize = 25;
 
 // RFC 8446, 4.6.1: no longer than seven days.
 std::chrono::seconds GetLifetime(const TVlSecurityOptions& options) {
@@ -31,12 +31,9 @@ std::unique_ptr<TSymmetricAlgorithm> CreateCipher(TByteView ticket, TByteView pa
                                      ticket.subspan(kNameSize, kIVSize));
 }
 
-TBytes HashScope(const TTicketScope& scope) {
-  const auto hash = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA2_256);
-  hash->TransformBlock(scope.ServerCertificate);
-  const std::uint8_t isRequired = scope.IsClientCertificateRequired;
-  TBytes digest = hash->TransformFinalBlock({&isRequired, 1});
-  digest.resize(kScopeSize);
+TBytes HashCertificate(TByteView certificate) {
+  TBytes digest = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA2_256)->ComputeHash(certificate);
+  digest.resize(kDigestSize);
   return digest;
 }
 
@@ -53,7 +50,7 @@ TByteView ReadField(TByteReader& reader, std::size_t size) {
 }
 
 TBytes WriteState(const TVlSSLSessionInfo& session, const TVlNewSessionTicket& ticket,
-                  const TTicketScope& scope) {
+                  TByteView serverCertificate) {
   TByteWriter writer;
   writer.Write(static_cast<std::uint32_t>(ticket.CreationTime.time_since_epoch().count()));
   writer.Write(ticket.AgeAdd);
@@ -63,12 +60,12 @@ TBytes WriteState(const TVlSSLSessionInfo& session, const TVlNewSessionTicket& t
   writer.Write<std::uint8_t>(session.ExtendedMasterSecret);
   WriteField(writer, session.SessionId, kMaxSessionId);
   WriteField(writer, session.MasterSecret, kMaxSecret);
-  writer.WriteBytes(HashScope(scope));
+  writer.WriteBytes(HashCertificate(serverCertificate));
   writer.Write<std::uint8_t>(0);
   return std::move(writer.Bytes);
 }
 
-std::optional<TVlSSLSessionInfo> ReadState(TByteReader reader, const TTicketScope& scope,
+std::optional<TVlSSLSessionInfo> ReadState(TByteReader reader, TByteView serverCertificate,
                                            std::chrono::seconds lifetime,
                                            std::chrono::sys_seconds now) {
   const std::chrono::sys_seconds created{std::chrono::seconds(reader.Read<std::uint32_t>())};
@@ -84,14 +81,14 @@ std::optional<TVlSSLSessionInfo> ReadState(TByteReader reader, const TTicketScop
   session.SessionId.assign(id.begin(), id.end());
   session.MasterSecret.assign(secret.begin(), secret.end());
   if (session.CipherAlgorithm == TVlSSLCipherAlgorithm::caNone || secret.empty() ||
-      !std::ranges::equal(reader.ReadBytes(kScopeSize), HashScope(scope)))
+      !std::ranges::equal(reader.ReadBytes(kDigestSize), HashCertificate(serverCertificate)))
     return {};
   return session;
 }
 
 }  // namespace
 
-TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, const TTicketScope& scope,
+TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, TByteView serverCertificate,
                                            const TVlSecurityOptions& options,
                                            std::chrono::sys_seconds now) {
   TVlNewSessionTicket ticket;
@@ -115,7 +112,7 @@ TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, const TTi
   bytes = key.Name;
   bytes.resize(kNameSize + kIVSize);
   TVlRandom::Random(std::span(bytes).subspan(kNameSize));
-  TBytes state = WriteState(session, ticket, scope);
+  TBytes state = WriteState(session, ticket, serverCertificate);
   CreateCipher(bytes, key.Password)->Encrypt(state);
   bytes.insert(bytes.end(), state.begin(), state.end());
   const TBytes mac = ComputeMac(bytes, key.Password);
@@ -123,7 +120,7 @@ TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, const TTi
   return ticket;
 }
 
-std::optional<TVlSSLSessionInfo> DecodeTicket(TByteView ticket, const TTicketScope& scope,
+std::optional<TVlSSLSessionInfo> DecodeTicket(TByteView ticket, TByteView serverCertificate,
                                               const TVlSecurityOptions& options,
                                               std::chrono::sys_seconds now) {
   if (options.OnDecodeTicket) return options.OnDecodeTicket(ticket);
@@ -137,7 +134,8 @@ std::optional<TVlSSLSessionInfo> DecodeTicket(TByteView ticket, const TTicketSco
   const TByteView sealed = ticket.subspan(kNameSize + kIVSize, kStateSize);
   TSecretBytes state(sealed.begin(), sealed.end());
   CreateCipher(ticket, key->Password)->Decrypt(state);
-  return ReadState(TByteReader(state, RaiseInvalidMessage), scope, GetLifetime(options), now);
+  return ReadState(TByteReader(state, RaiseInvalidMessage), serverCertificate, GetLifetime(options),
+                   now);
 }
 
 }  // namespace vornask

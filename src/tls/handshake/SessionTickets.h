@@ -13,20 +13,15 @@
 
 namespace vornask {
 
-// What resumed sessions take for granted: they show no certificate again, on either side. A ticket
-// is good only where this is the same.
-struct TTicketScope {
-  TByteView ServerCertificate;  // in DER
-  bool IsClientCertificateRequired = false;
-};
-
-// Issues a ticket for the session, with its own nonce.
-TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, const TTicketScope& scope,
+// Issues a ticket for the session, with its own nonce. A resumed session shows no certificate
+// again, so it is good only for servers with the same one, in DER. The client's doesn't fit into
+// it.
+TVlNewSessionTicket CreateNewSessionTicket(TVlSSLSessionInfo& session, TByteView serverCertificate,
                                            const TVlSecurityOptions& options,
                                            std::chrono::sys_seconds now);
 
 // The session of a ticket; nothing when it isn't good any more or never was.
-std::optional<TVlSSLSessionInfo> DecodeTicket(TByteView ticket, const TTicketScope& scope,
+std::optional<TVlSSLSessionInfo> DecodeTicket(TByteView ticket, TByteView serverCertificate,
                                               const TVlSecurityOptions& options,
                                               std::chrono::sys_seconds now);
 

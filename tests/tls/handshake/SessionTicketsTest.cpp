@@ -20,14 +20,14 @@ class SessionTickets : public testing::Test {
   TVlSecurityOptions options_;
   TVlSSLSessionInfo session_;
   const TBytes certificate_ = {1, 2, 3};
-  const TTicketScope scope_{.ServerCertificate = certificate_};
 };
 
 TEST_F(SessionTickets, GiveTheSessionBack) {
   TVlNewSessionTicket ticket;
-  for (int i = 0; i < 4; ++i) ticket = CreateNewSessionTicket(session_, scope_, options_, now_);
+  for (int i = 0; i < 4; ++i)
+    ticket = CreateNewSessionTicket(session_, certificate_, options_, now_);
   EXPECT_EQ(ticket.Nonce, (TBytes{0, 0, 0, 0, 0, 0, 0, 3}));
-  const auto decoded = DecodeTicket(ticket.Ticket, scope_, options_, now_ + 600s);
+  const auto decoded = DecodeTicket(ticket.Ticket, certificate_, options_, now_ + 600s);
   ASSERT_TRUE(decoded);
   EXPECT_EQ(decoded->Protocol, session_.Protocol);
   EXPECT_EQ(decoded->CipherAlgorithm, session_.CipherAlgorithm);
@@ -37,20 +37,16 @@ TEST_F(SessionTickets, GiveTheSessionBack) {
 }
 
 TEST_F(SessionTickets, AreRefusedWhenLateChangedOrFromElsewhere) {
-  const TBytes ticket = CreateNewSessionTicket(session_, scope_, options_, now_).Ticket;
-  EXPECT_FALSE(DecodeTicket(ticket, scope_, options_, now_ + 601s));
-  EXPECT_FALSE(DecodeTicket(ticket, scope_, options_, now_ - 1s));
-  EXPECT_FALSE(DecodeTicket(std::span(ticket).first(191), scope_, options_, now_));
+  const TBytes ticket = CreateNewSessionTicket(session_, certificate_, options_, now_).Ticket;
+  EXPECT_FALSE(DecodeTicket(ticket, certificate_, options_, now_ + 601s));
+  EXPECT_FALSE(DecodeTicket(ticket, certificate_, options_, now_ - 1s));
+  EXPECT_FALSE(DecodeTicket(std::span(ticket).first(191), certificate_, options_, now_));
   for (std::size_t i = 0; i < ticket.size(); ++i) {
     TBytes changed = ticket;
     changed[i] ^= 1;
-    EXPECT_FALSE(DecodeTicket(changed, scope_, options_, now_)) << i;
+    EXPECT_FALSE(DecodeTicket(changed, certificate_, options_, now_)) << i;
   }
-  // A server that asks for certificates mustn't resume what one that doesn't began.
-  EXPECT_FALSE(
-      DecodeTicket(ticket, {.ServerCertificate = certificate_, .IsClientCertificateRequired = true},
-                   options_, now_));
-  EXPECT_FALSE(DecodeTicket(ticket, {.ServerCertificate = {}}, options_, now_));
+  EXPECT_FALSE(DecodeTicket(ticket, {}, options_, now_));
 }
 
 TEST_F(SessionTickets, SurviveOneChangeOfTheKey) {

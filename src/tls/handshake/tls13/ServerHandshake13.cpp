@@ -60,8 +60,7 @@ void TServerHandshake13::AfterFinished() {
   service_.DeriveResumptionMasterSecret();
   service_.UseApplicationTrafficSecret(false);
   layer_.ApplyKeys(false);
-  for (int i = 0; i < layer_.Options.NewSessionTicketDistributedCount; ++i)
-    SendNewSessionTicket(layer_);
+  for (int i = CountNewSessionTickets(layer_.Options); i > 0; --i) SendNewSessionTicket(layer_);
   service_.ClearSecrets();
   layer_.SetHandshaking(false);
   layer_.Expect({htKeyUpdate});
