@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <mutex>
 
 #include "tls/HandshakeProtocols.h"
 #include "tls/ServerSelection.h"
@@ -69,8 +70,12 @@ void TServerHandshakeLayer::ProcessClientHello(THandshakeMessage& message) {
     message.Reader.ReadBytes(message.Reader.Rest().size());
     return;
   }
-  if (!IsHandshaking()) GetService().ClearSecrets();
-  SetHandshaking(true);
+  if (!IsHandshaking()) {
+    // A writer finishes what it began under the keys so far.
+    const std::scoped_lock lock(RecordLayer.GetWriteLock());
+    SetHandshaking(true);
+    GetService().ClearSecrets();
+  }
 
   hello_ = TClientHello::Read(message.Reader);
   Options.ClientHelloExtensions.ReadExtensions(message.Reader, TExtensionPlace::ClientHello);
