@@ -8,6 +8,7 @@
 
 #include "engine/Messages.h"
 #include "foundation/Format.h"
+#include "python/LibCryptoLoader.h"
 #include "python/Messages.h"
 #include "python/PythonError.h"
 
@@ -64,6 +65,7 @@ bool IsMainThread() { return syscall(SYS_gettid) == getpid(); }
 std::string TPythonOAuthModule::SignIn(std::string_view options) {
   if (isSigningIn_) FailOperational(pythonconsts::sSignInStarted);
   const TFlagScope scope(isSigningIn_);
+  LoadLibCrypto();
   const TSignInOptions signIn = ReadSignInOptions(options);
   const TDeadline deadline = signIn.Timeout == 0
                                  ? TDeadline::Never()
