@@ -25,12 +25,14 @@ std::string QuoteName(const std::string& name) {
 
 // Whoever begins a transaction by a statement has none on the connection that could be committed:
 // its changes would be lost with the connection.
-void RefuseTransactions(std::string_view sql) {
+void RefuseTransactions(std::string_view sql, bool inTransaction) {
   TSQLParser parser(sql);
   parser.SkipComments = true;
   const int first = parser.GetNext();
+  // A savepoint outside a transaction begins one.
+  const bool isBegin = first == lxBEGIN || (first == lxSAVEPOINT && !inTransaction);
   const bool isEnd = first == lxCOMMIT || first == lxEND || first == lxROLLBACK;
-  if (first != lxBEGIN && !isEnd) return;
+  if (!isBegin && !isEnd) return;
   for (int code = first; code != lxEnd; code = parser.GetNext())
     if (code == lxTO) return;  // back to a savepoint
   throw Exception(
@@ -113,7 +115,7 @@ std::shared_ptr<Statement> Command::Compile() {
   // A reader may still read from the last execution; then this one needs a statement of its own.
   const bool idle = statement_.use_count() == 1;
   if (!idle || statement_->GetDatabase() != database) {
-    if (type_ == kText) RefuseTransactions(text_);
+    if (type_ == kText) RefuseTransactions(text_, database->InTransaction());
     statement_ = std::make_shared<Statement>(
         database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
     if (!statement_->ReadOnly()) connection_->KeepJournal();

@@ -190,7 +190,8 @@ TEST_F(ConnectionTest, AWriterDoesNotWaitForItsOwnProcess) {
 
 TEST_F(ConnectionTest, NoStatementBeginsOrEndsATransaction) {
   const Handle connection = OpenFile();
-  for (const char* sql : {"BEGIN", "begin immediate", "/* now */ COMMIT;", "END", "ROLLBACK"}) {
+  for (const char* sql :
+       {"BEGIN", "begin immediate", "/* now */ COMMIT;", "END", "ROLLBACK", "SAVEPOINT a"}) {
     const Handle command = Command(sql, connection);
     std::int32_t affected = 0;
     EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure) << sql;
