@@ -29,8 +29,9 @@ struct TName {
 // another when the other starts with it. Whatever their string types, case and blanks, names are
 // the same as people read them: else a subordinate could spell itself out of an exclusion.
 std::string Normalized(const TVlASN1Attribute& attribute) {
+  const std::string value = attribute.Value.GetAsString();
   std::string text = attribute.OId.GetValue() + '=';
-  for (const char c : Trim(attribute.Value.GetAsString()))
+  for (const char c : Trim(value))
     if (c != ' ' || text.back() != ' ') text += LowerAscii(c);
   return text;
 }

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <openssl/x509_vfy.h>
 
+#include <ctime>
+
 #include "TestAuthority.h"
 #include "foundation/Hex.h"
 #include "pki/VlStorage.h"
@@ -15,7 +17,6 @@ using TStatus = TVlCertificateStatusSet;
 
 constexpr const char* kHost = "www.server.example";
 constexpr const char* kSAN = "subjectAltName";
-constexpr std::uint8_t kPermitted = 0xA0, kExcluded = 0xA1;  // of name constraints
 
 struct TFamily {
   std::vector<TMade> Sent;  // the leaf first
@@ -82,16 +83,23 @@ TFamily MakeConstrained(const std::string& constraints, const std::string& names
   return MakeFamily({{"nameConstraints", constraints}}, options);
 }
 
-// Of an organization, as DER; `tag`: permitted or excluded
-std::string OfOrganization(std::uint8_t tag, std::string_view name) {
-  constexpr std::uint8_t kSequence = 0x30, kSet = 0x31, kDirectoryName = 0xA4;
+TBytes Wrapped(TBytes content, std::initializer_list<std::uint8_t> tags) {
+  for (const std::uint8_t tag : tags) content = TASN1Builder::BuildElement(tag, content);
+  return content;
+}
+
+constexpr std::uint8_t kSequence = 0x30, kSet = 0x31, kDirectoryName = 0xA4;
+constexpr std::uint8_t kPermitted = 0xA0, kExcluded = 0xA1;  // of name constraints
+
+TBytes Organization(std::string_view name) {
   TBytes content = {0x06, 0x03, 0x55, 0x04, 0x0A};  // 2.5.4.10
   const TBytes text = TASN1Builder::BuildElement(0x13, AsBytes(name));
   content.insert(content.end(), text.begin(), text.end());
-  for (const std::uint8_t outer :
-       {kSequence, kSet, kSequence, kDirectoryName, kSequence, tag, kSequence})
-    content = TASN1Builder::BuildElement(outer, content);
-  return "DER:" + BytesToHex(content);
+  return Wrapped(content, {kSequence, kSet, kSequence, kDirectoryName});
+}
+
+std::string OfOrganization(std::uint8_t tag, std::string_view name) {
+  return "DER:" + BytesToHex(Wrapped(Organization(name), {kSequence, tag, kSequence}));
 }
 
 TFamily MakeCommonNameOnly(const std::string& constraints, const std::string& name) {
@@ -426,6 +434,28 @@ TEST(TLSCertificateChain, TrustsWhatTheSystemTrusts) {
         TVlTLSCertificateChain::CheckChain({&root, 1}, {}, {.Now = root->GetNotBefore()});
     EXPECT_FALSE(result.Status.Contains(csUntrustedRoot)) << file;
   }
+}
+
+// A peer writes both, and could keep us busy for minutes.
+TEST(TLSCertificateChain, ComparesManyNamesWithManyConstraints) {
+  TBytes names, constraints;
+  for (int i = 0; i < 400; ++i) {
+    const TBytes name = Organization("a" + std::to_string(i));
+    const TBytes constraint = Wrapped(Organization("b" + std::to_string(i)), {kSequence});
+    names.insert(names.end(), name.begin(), name.end());
+    constraints.insert(constraints.end(), constraint.begin(), constraint.end());
+  }
+  const auto text = [](const TBytes& der) { return "DER:" + BytesToHex(der); };
+  const TMade root = MakeIssuer(
+      "Root", nullptr, {{"nameConstraints", text(Wrapped(constraints, {kExcluded, kSequence}))}});
+  const TCertificatePtr chain[] = {
+      MakeCertificate("server",
+                      {.Issuer = &root, .Extensions = {{kSAN, text(Wrapped(names, {kSequence}))}}})
+          .Import(),
+      root.Import()};
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(TVlCertificateChain::VerifyChain(chain, true, {.Now = kNow}), TStatus());
+  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
 }
 
 TEST(TLSCertificateChain, ForgivesALoneCertificateWhatIsAskedForButNotItsName) {
