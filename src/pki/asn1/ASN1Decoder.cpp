@@ -58,7 +58,8 @@ std::int64_t TASN1Decoder::FindEndMark(std::int64_t position, std::int64_t end, 
   for (;;) {
     const std::int64_t available = std::min<std::int64_t>(end - position, TElementHeader::kMaxSize);
     const auto header = TElementHeader::Parse(source_.Read(position, available, buffer_));
-    if (header.Tag == 0 && header.Length == 0) return position;
+    // An end mark is two zeros. The long form of the same would be cut in the middle.
+    if (header.Tag == 0 && header.Length == 0 && header.Size == kEndMarkSize) return position;
     position += header.Size;
     if (!header.Length)
       position = FindEndMark(position, end, depth + 1) + kEndMarkSize;

@@ -57,6 +57,8 @@ TEST(ASN1Compiler, ReadsTheFormsOfBer) {
        "07"},
       {"any value up to an end mark", asn1_ATTR_AND_VALUE_DESC,
        "0603 550403 30 80 3080 0500 0000 0000", "AttrValue", "30 80 05 00 00 00"},
+      {"what only looks like an end mark", asn1_ATTR_AND_VALUE_DESC,
+       "0603 550403 30 80 008100 0500 0000", "AttrValue", "00 81 00 05 00"},
       {"a value under a tag of its own", asn1_SAFE_BAG_VALUE_DESC, "30 0A 0603 550403 A003 0401 09",
        "Value", "09"},
   };
