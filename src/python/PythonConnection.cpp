@@ -101,6 +101,7 @@ void TPythonConnection::Rollback() {
 bool TPythonConnection::BeginOwnTransaction() {
   if (autocommit_ || InTransaction()) return false;
   connection_->GetInternalTransaction().StartTransaction();
+  ++transactionNumber_;
   return true;
 }
 

@@ -50,6 +50,8 @@ class TPythonConnection : public TPythonDbObject {
   // The transaction that a statement needs when autocommit is off; false when it needs none, or one
   // is active already.
   bool BeginOwnTransaction();
+  // Tells the connection's transactions apart; 0 while none is active.
+  std::int64_t GetTransactionNumber() { return InTransaction() ? transactionNumber_ : 0; }
 
   // The user's rules stand before the provider's, in the order in which they were added.
   void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) override;
@@ -80,6 +82,7 @@ class TPythonConnection : public TPythonDbObject {
   std::unique_ptr<TPythonConnectionStringBuilder> connectStringBuilder_;
   std::vector<TPythonCursor*> cursors_;
   int providerRuleCount_ = 0;
+  std::int64_t transactionNumber_ = 0;
   std::int32_t poolId_ = 0;
   bool disablePooling_ = false;
   bool pooled_ = false;

@@ -109,9 +109,10 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
     SetSQL(sql);
     if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
     // The engine may tie a command to the transaction in which it was made.
-    if (ownTransaction) recordSet_->Unprepare();
-    // A query's columns are known best from its result: an expression has the type that it takes with
-    // its parameters bound. So the preparation doesn't describe them.
+    const std::int64_t transaction = connection_->GetTransactionNumber();
+    if (std::exchange(preparedIn_, transaction) != transaction) recordSet_->Unprepare();
+    // A query's columns are known best from its result: an expression has the type that it takes
+    // with its parameters bound. So the preparation doesn't describe them.
     if (ReturnsRows()) recordSet_->GetCommand().SetCommandType(TCommandType::ctUnknown);
     recordSet_->Prepare();
     const std::int64_t changed = run();

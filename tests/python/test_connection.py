@@ -84,6 +84,21 @@ class TransactionTest(DatabaseTest):
         self.connection.rollback()
         self.assertEqual(self.judge("SELECT a FROM t"), [(1,)])
 
+    def test_a_statement_is_prepared_anew_after_its_transaction(self):
+        def begin_another():
+            self.connection.cursor().execute("INSERT INTO t VALUES (2)")
+
+        def turn_autocommit_on():
+            self.connection.autocommit = True
+
+        for go_on in (begin_another, turn_autocommit_on):
+            self.insert(1)
+            self.connection.commit()
+            go_on()
+            self.order_faults("PrepareCommand:fail=prepared")
+            self.assertFails(vornask.OperationalError, "prepared", self.insert, 1)
+            self.order_faults("")
+
     def test_a_failed_statement_rolls_back_only_its_own_transaction(self):
         self.assertFails(vornask.OperationalError, "", self.cursor.execute, "INSERT INTO none VALUES (1)")
         self.insert(1)
