@@ -48,6 +48,11 @@ class TQXRecordSet : public TMemData {
   void Unprepare() override;
   // Runs the command for `iterations` sets of parameters, without fetching.
   virtual void ExecCommand(std::int32_t iterations = 1, std::int32_t offset = 0);
+  // Between the second or a later execution of a prepared query and Open: describes the columns
+  // anew when the result has others now, or when nobody can tell.
+  virtual void UpdateFieldDescs() {
+    if (GetFields().Count() > 0) InitFieldDescs();
+  }
   bool CommandIsCursor() const { return command_->GetCommandType() == TCommandType::ctCursor; }
 
   // The next block of rows; false when there are none left.

@@ -118,6 +118,29 @@ inline void TAdoNetRecordSet::FetchColumn(IAdoNetDataReader& row, const TColumn&
 
 // ---- Describing the columns
 
+void TAdoNetRecordSet::UpdateFieldDescs() {
+  if (GetFields().Count() == 0) return;
+  std::vector<TResultColumn> columns = ReadResultColumns();
+  if (!columns.empty() && columns == resultColumns_) return;
+  InitFieldDescs();
+  resultColumns_ = std::move(columns);
+}
+
+// None when the engine doesn't say.
+std::vector<TAdoNetRecordSet::TResultColumn> TAdoNetRecordSet::ReadResultColumns() const {
+  std::vector<TResultColumn> columns;
+  if (!Command().GetDataReader()) return columns;
+  IAdoNetDataReader& row = Command().GetDataReader()->GetEngineReader();
+  try {
+    const std::int32_t count = row.GetDataReaderFieldCount();
+    for (std::int32_t i = 0; i < count; ++i)
+      columns.push_back({row.GetFieldName(i), row.GetFieldDBType(i)});
+  } catch (const EAdoNetError&) {
+    columns.clear();
+  }
+  return columns;
+}
+
 struct TAdoNetRecordSet::TSchema {
   explicit TSchema(std::unique_ptr<TAdoNetMetaDataReader> table) : Table(std::move(table)) {}
 
@@ -154,6 +177,7 @@ void TAdoNetRecordSet::CreateFieldDescs() {
 void TAdoNetRecordSet::DescribeColumns() {
   if (!CommandIsCursor() || !Command().GetDataReader())
     throw EAdoNetError(0, adonetconsts::sReturnsNoRows);
+  resultColumns_.clear();
   GetTablesInfo().Clear();
   ParseTablesInfo(Command().GetSQLInfo(), Command().GetSQL(), GetTablesInfo());
   TSchema schema(Command().GetDataReader()->GetSchemaTable());

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "dataaccess/QXRecordSet.h"
@@ -18,6 +19,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
       std::unique_ptr<TAdoNetCommand> command = std::make_unique<TAdoNetCommand>());
 
   void SetToEnd() override;  // fetches all rows first
+  void UpdateFieldDescs() override;
 
  protected:
   void InternalPrepare() override;
@@ -34,6 +36,14 @@ class TAdoNetRecordSet : public TQXRecordSet {
   };
   struct TSchema;  // the schema table at one of its rows
 
+  // By what a result is told from that of the execution before.
+  struct TResultColumn {
+    std::string Name;
+    std::uint16_t DBType;
+    bool operator==(const TResultColumn&) const = default;
+  };
+
+  std::vector<TResultColumn> ReadResultColumns() const;
   static void FetchColumn(IAdoNetDataReader& row, const TColumn& column, TRecord record);
   TAdoNetCommand& Command() const { return static_cast<TAdoNetCommand&>(GetCommand()); }
   void DescribeColumns();
@@ -42,6 +52,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
   const TQXTableInfo* FindTableInfo(const std::string& schema, const std::string& table);
 
   std::vector<TColumn> columns_;
+  std::vector<TResultColumn> resultColumns_;  // unknown until a described query runs again
 };
 
 }  // namespace vornask

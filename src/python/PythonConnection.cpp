@@ -91,21 +91,26 @@ bool TPythonConnection::InTransaction() {
 }
 
 void TPythonConnection::Commit() {
-  if (InTransaction()) connection_->GetInternalTransaction().Commit();
+  if (!InTransaction()) return;
+  OutdateStatements();
+  connection_->GetInternalTransaction().Commit();
 }
 
 void TPythonConnection::Rollback() {
-  if (InTransaction()) connection_->GetInternalTransaction().Rollback();
+  if (!InTransaction()) return;
+  OutdateStatements();
+  connection_->GetInternalTransaction().Rollback();
 }
 
 bool TPythonConnection::BeginOwnTransaction() {
   if (autocommit_ || InTransaction()) return false;
+  OutdateStatements();
   connection_->GetInternalTransaction().StartTransaction();
-  ++transactionNumber_;
   return true;
 }
 
 void TPythonConnection::RebuildMapRules() {
+  OutdateStatements();
   TQXMapRules& rules = connection_->GetMapRules();
   rules.Clear();
   AddMapRules(rules);
@@ -113,6 +118,7 @@ void TPythonConnection::RebuildMapRules() {
 }
 
 void TPythonConnection::AddUserRule(TQXMapRule rule) {
+  OutdateStatements();
   TQXMapRules& rules = connection_->GetMapRules();
   rules.AddRule(std::move(rule));
   rules.Move(rules.Count() - 1, rules.Count() - 1 - providerRuleCount_);

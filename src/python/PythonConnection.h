@@ -50,8 +50,11 @@ class TPythonConnection : public TPythonDbObject {
   // The transaction that a statement needs when autocommit is off; false when it needs none, or one
   // is active already.
   bool BeginOwnTransaction();
-  // Tells the connection's transactions apart; 0 while none is active.
-  std::int64_t GetTransactionNumber() { return InTransaction() ? transactionNumber_ : 0; }
+
+  // Grows whenever statements that are prepared may no longer fit: with each start and end of a
+  // transaction, to which the engine may tie its commands, with altered tables and type casts.
+  std::uint64_t GetStatementAge() const { return statementAge_; }
+  void OutdateStatements() { ++statementAge_; }
 
   // The user's rules stand before the provider's, in the order in which they were added.
   void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) override;
@@ -81,8 +84,8 @@ class TPythonConnection : public TPythonDbObject {
   std::unique_ptr<TQXConnection> connection_;
   std::unique_ptr<TPythonConnectionStringBuilder> connectStringBuilder_;
   std::vector<TPythonCursor*> cursors_;
+  std::uint64_t statementAge_ = 0;
   int providerRuleCount_ = 0;
-  std::int64_t transactionNumber_ = 0;
   std::int32_t poolId_ = 0;
   bool disablePooling_ = false;
   bool pooled_ = false;

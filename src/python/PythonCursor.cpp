@@ -22,6 +22,12 @@ std::int64_t AddRowCount(std::int64_t total, std::int64_t count) {
   return count < 0 ? total : std::max<std::int64_t>(total, 0) + count;
 }
 
+// Any other statement without rows may alter tables or end a transaction.
+bool ChangesRowsOnly(TParsedSQLType type) {
+  return type == TParsedSQLType::qtInsert || type == TParsedSQLType::qtUpdate ||
+         type == TParsedSQLType::qtDelete;
+}
+
 }  // namespace
 
 TPythonCursor::TPythonCursor(TPythonConnection& connection, std::string name)
@@ -77,11 +83,11 @@ bool TPythonCursor::ReturnsRows() const {
          type == TParsedSQLType::qtCursor || type == TParsedSQLType::qtSelectProc;
 }
 
-// A statement that returns no rows stays prepared while its text is the same.
+// A statement stays prepared while its text and the type casts are the same.
 void TPythonCursor::SetSQL(std::string_view sql) {
-  if (sql == sql_ && !ReturnsRows()) return;
-  sql_.clear();
   recordSet_->Close();
+  if (sql == sql_) return;
+  sql_.clear();
   recordSet_->Unprepare();
   recordSet_->SetSQL(sql);
   sql_ = sql;
@@ -108,19 +114,21 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
   try {
     SetSQL(sql);
     if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
-    // The engine may tie a command to the transaction in which it was made.
-    const std::int64_t transaction = connection_->GetTransactionNumber();
-    if (std::exchange(preparedIn_, transaction) != transaction) recordSet_->Unprepare();
+    const std::uint64_t age = connection_->GetStatementAge();
+    if (std::exchange(statementAge_, age) != age) recordSet_->Unprepare();
     // A query's columns are known best from its result: an expression has the type that it takes
     // with its parameters bound. So the preparation doesn't describe them.
     if (ReturnsRows()) recordSet_->GetCommand().SetCommandType(TCommandType::ctUnknown);
     recordSet_->Prepare();
     const std::int64_t changed = run();
     if (ReturnsRows()) {
+      recordSet_->UpdateFieldDescs();
       recordSet_->Open();
       rows_ = std::make_shared<TPythonRowBuilder>(*recordSet_);
     } else {
       rowCount_ = changed;
+      if (!ChangesRowsOnly(recordSet_->GetCommand().GetParsedSQLType()))
+        connection_->OutdateStatements();
     }
     state_ = TPythonCursorState::psExecuted;
   } catch (const std::exception&) {
@@ -224,18 +232,23 @@ void TPythonCursor::Scroll(std::int64_t value, bool absolute) {
 }
 
 void TPythonCursor::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
+  sql_.clear();
   recordSet_->GetMapRules().AddRule(
       {.DBType = dbType, .DataType = dataType, .FieldLength = length, .AllowTruncation = true});
 }
 
 void TPythonCursor::AddTypeCast(std::string_view fieldName, TDataType dataType,
                                 std::int32_t length) {
+  sql_.clear();
   recordSet_->GetMapRules().AddRule({.FieldName = std::string(fieldName),
                                      .DataType = dataType,
                                      .FieldLength = length,
                                      .AllowTruncation = true});
 }
 
-void TPythonCursor::ClearTypeCast() { recordSet_->GetMapRules().Clear(); }
+void TPythonCursor::ClearTypeCast() {
+  sql_.clear();
+  recordSet_->GetMapRules().Clear();
+}
 
 }  // namespace vornask

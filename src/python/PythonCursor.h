@@ -78,7 +78,7 @@ class TPythonCursor final : public TPythonDbObject {
   std::unique_ptr<TQXRecordSet> recordSet_;        // null once closed
   std::shared_ptr<const TPythonRowBuilder> rows_;  // of the current result
   std::string sql_;                                // set on the record set
-  std::int64_t preparedIn_ = 0;                    // the number of the transaction
+  std::uint64_t statementAge_ = 0;                 // the connection's when it was prepared
   TPythonCursorState state_ = TPythonCursorState::psNew;
   std::int64_t rowCount_ = -1;  // rows changed
   std::int64_t rowNumber_ = 0;  // of the next row to fetch

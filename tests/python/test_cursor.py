@@ -124,6 +124,51 @@ class DescriptionTest(DatabaseTest):
         self.assertIn('name="a", type_code=3017 (String), display_size=20', repr(a))
 
 
+class RepeatedQueryTest(DatabaseTest):
+    """A query stays prepared and described, but must show whatever has changed since."""
+
+    def run_thrice(self, sql, *parameters):
+        for _ in range(3):
+            rows = self.cursor.execute(sql, parameters).fetchall()
+            self.assertEqual(rows, self.judge(sql, *parameters))
+        return [(column.name, column.type_code) for column in self.cursor.description]
+
+    def test_altered_tables(self):
+        self.cursor.execute("CREATE TABLE t (a INTEGER)")
+        self.cursor.execute("INSERT INTO t VALUES (1)")
+        sql = "SELECT * FROM t"
+        self.assertEqual(self.run_thrice(sql), [("a", 3013)])
+        self.judge("ALTER TABLE t ADD COLUMN b TEXT DEFAULT 'x'")
+        self.assertEqual(self.run_thrice(sql), [("a", 3013), ("b", 3017)])
+        self.connection.cursor().execute("ALTER TABLE t RENAME COLUMN b TO c")
+        self.assertEqual(self.run_thrice(sql), [("a", 3013), ("c", 3017)])
+
+    def test_other_types_of_parameters(self):
+        codes = {self.run_thrice("SELECT ? AS a", value)[0][1] for value in (7, 2.5, "seven", 8)}
+        self.assertEqual(len(codes), 3)
+
+    def test_type_casts(self):
+        for owner in (self.cursor, self.connection):
+            self.run_thrice("SELECT 7 AS a")
+            owner.addtypecast("a", str)
+            self.assertEqual(self.cursor.execute("SELECT 7 AS a").fetchone(), ("7",))
+            owner.cleartypecast()
+
+    def test_transactions(self):
+        self.connection.autocommit = False
+        self.cursor.execute("CREATE TABLE t (a INTEGER)")
+        for finish in (self.connection.commit, self.connection.rollback, self.connection.commit):
+            self.connection.cursor().execute("INSERT INTO t VALUES (1)")
+            inside = self.cursor.execute("SELECT count(*) FROM t").fetchone()
+            finish()
+            after = self.cursor.execute("SELECT count(*) FROM t").fetchone()
+            self.assertEqual(after[0], inside[0] - (finish == self.connection.rollback))
+
+    def test_an_engine_that_does_not_tell_the_types(self):
+        self.order_faults("GetFieldDBType:fail")
+        self.assertEqual(self.run_thrice("SELECT 7 AS a"), [("a", 3013)])
+
+
 class ParameterTest(DatabaseTest):
     def setUp(self):
         super().setUp()
