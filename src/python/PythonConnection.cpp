@@ -1,5 +1,6 @@
 #include "python/PythonConnection.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "dataaccess/QXConnectionPool.h"
@@ -41,6 +42,7 @@ bool TPythonConnection::TakeFromPool() {
 void TPythonConnection::Close() {
   TFirstError errors;
   while (!cursors_.empty()) errors.Try([&] { cursors_.back()->Close(); });
+  keptQueries_.clear();
   if (connection_) {
     const bool clean = errors.Try([&] { Rollback(); });
     if (clean && connection_->HasPool())
@@ -107,6 +109,25 @@ bool TPythonConnection::BeginOwnTransaction() {
   OutdateStatements();
   connection_->GetInternalTransaction().StartTransaction();
   return true;
+}
+
+void TPythonConnection::OutdateStatements() {
+  ++statementAge_;
+  keptQueries_.clear();
+}
+
+void TPythonConnection::KeepQuery(std::string sql, std::unique_ptr<TQXRecordSet> query) {
+  constexpr std::size_t kMostQueries = 16;
+  if (keptQueries_.size() == kMostQueries) keptQueries_.erase(keptQueries_.begin());
+  keptQueries_.push_back({std::move(sql), std::move(query)});
+}
+
+std::unique_ptr<TQXRecordSet> TPythonConnection::TakeQuery(std::string_view sql) {
+  const auto found = std::ranges::find(keptQueries_, sql, &TKeptQuery::SQL);
+  if (found == keptQueries_.end()) return nullptr;
+  auto query = std::move(found->RecordSet);
+  keptQueries_.erase(found);
+  return query;
 }
 
 void TPythonConnection::RebuildMapRules() {

@@ -10,6 +10,7 @@
 
 #include "dataaccess/OptionFields.h"
 #include "dataaccess/QXConnection.h"
+#include "dataaccess/QXRecordSet.h"
 #include "python/PythonConnectionStringBuilder.h"
 #include "python/PythonDbObject.h"
 
@@ -54,7 +55,11 @@ class TPythonConnection : public TPythonDbObject {
   // Grows whenever statements that are prepared may no longer fit: with each start and end of a
   // transaction, to which the engine may tie its commands, with altered tables and type casts.
   std::uint64_t GetStatementAge() const { return statementAge_; }
-  void OutdateStatements() { ++statementAge_; }
+  void OutdateStatements();
+
+  // Prepared queries of closed cursors, for new ones: most programs make a cursor for each query.
+  void KeepQuery(std::string sql, std::unique_ptr<TQXRecordSet> query);
+  std::unique_ptr<TQXRecordSet> TakeQuery(std::string_view sql);  // null when there is none
 
   // The user's rules stand before the provider's, in the order in which they were added.
   void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) override;
@@ -73,6 +78,11 @@ class TPythonConnection : public TPythonDbObject {
   virtual void AddMapRules(TQXMapRules& rules) const = 0;
 
  private:
+  struct TKeptQuery {
+    std::string SQL;
+    std::unique_ptr<TQXRecordSet> RecordSet;
+  };
+
   static const TOptionField<TPythonConnection> kOptions[];
 
   TVariant GetOption(TOption code) const;
@@ -84,6 +94,7 @@ class TPythonConnection : public TPythonDbObject {
   std::unique_ptr<TQXConnection> connection_;
   std::unique_ptr<TPythonConnectionStringBuilder> connectStringBuilder_;
   std::vector<TPythonCursor*> cursors_;
+  std::vector<TKeptQuery> keptQueries_;  // the one that was kept last stands last
   std::uint64_t statementAge_ = 0;
   int providerRuleCount_ = 0;
   std::int32_t poolId_ = 0;

@@ -51,8 +51,11 @@ void TPythonCursor::Close() {
   if (state_ >= TPythonCursorState::psClosing) return;
   state_ = TPythonCursorState::psClosing;
   TFirstError errors;
-  errors.Try([&] { recordSet_->Close(); });
-  errors.Try([&] { recordSet_->Unprepare(); });
+  const bool isClosed = errors.Try([&] { recordSet_->Close(); });
+  if (isClosed && IsReusableQuery())
+    connection_->KeepQuery(std::move(sql_), std::move(recordSet_));
+  else
+    errors.Try([&] { recordSet_->Unprepare(); });
   rows_.reset();
   recordSet_.reset();
   state_ = TPythonCursorState::psClosed;
@@ -83,11 +86,23 @@ bool TPythonCursor::ReturnsRows() const {
          type == TParsedSQLType::qtCursor || type == TParsedSQLType::qtSelectProc;
 }
 
+bool TPythonCursor::IsReusableQuery() const {
+  return !sql_.empty() && recordSet_->GetPrepared() && ReturnsRows() &&
+         recordSet_->GetMapRules().Count() == 0 && statementAge_ == connection_->GetStatementAge();
+}
+
 // A statement stays prepared while its text and the type casts are the same.
 void TPythonCursor::SetSQL(std::string_view sql) {
   recordSet_->Close();
   if (sql == sql_) return;
   sql_.clear();
+  if (recordSet_->GetMapRules().Count() == 0)
+    if (auto query = connection_->TakeQuery(sql)) {
+      recordSet_ = std::move(query);
+      statementAge_ = connection_->GetStatementAge();
+      sql_ = sql;
+      return;
+    }
   recordSet_->Unprepare();
   recordSet_->SetSQL(sql);
   sql_ = sql;

@@ -65,6 +65,7 @@ class TPythonCursor final : public TPythonDbObject {
 
  private:
   bool ReturnsRows() const;
+  bool IsReusableQuery() const;  // prepared, and the same for any cursor
   void SetSQL(std::string_view sql);
   template <class Run>
   void RunStatement(std::string_view sql, Run run);

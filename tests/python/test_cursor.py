@@ -127,29 +127,33 @@ class DescriptionTest(DatabaseTest):
 class RepeatedQueryTest(DatabaseTest):
     """A query stays prepared and described, but must show whatever has changed since."""
 
-    def run_thrice(self, sql, *parameters):
-        for _ in range(3):
-            rows = self.cursor.execute(sql, parameters).fetchall()
+    def run_repeatedly(self, sql, *parameters):
+        descriptions = set()
+        for cursor in [self.cursor] * 3 + [None] * 3:
+            cursor = cursor or self.connection.cursor()  # which goes on with the last one's query
+            rows = cursor.execute(sql, parameters).fetchall()
             self.assertEqual(rows, self.judge(sql, *parameters))
-        return [(column.name, column.type_code) for column in self.cursor.description]
+            descriptions.add(tuple((column.name, column.type_code) for column in cursor.description))
+        self.assertEqual(len(descriptions), 1)
+        return list(*descriptions)
 
     def test_altered_tables(self):
         self.cursor.execute("CREATE TABLE t (a INTEGER)")
         self.cursor.execute("INSERT INTO t VALUES (1)")
         sql = "SELECT * FROM t"
-        self.assertEqual(self.run_thrice(sql), [("a", 3013)])
+        self.assertEqual(self.run_repeatedly(sql), [("a", 3013)])
         self.judge("ALTER TABLE t ADD COLUMN b TEXT DEFAULT 'x'")
-        self.assertEqual(self.run_thrice(sql), [("a", 3013), ("b", 3017)])
+        self.assertEqual(self.run_repeatedly(sql), [("a", 3013), ("b", 3017)])
         self.connection.cursor().execute("ALTER TABLE t RENAME COLUMN b TO c")
-        self.assertEqual(self.run_thrice(sql), [("a", 3013), ("c", 3017)])
+        self.assertEqual(self.run_repeatedly(sql), [("a", 3013), ("c", 3017)])
 
     def test_other_types_of_parameters(self):
-        codes = {self.run_thrice("SELECT ? AS a", value)[0][1] for value in (7, 2.5, "seven", 8)}
+        codes = {self.run_repeatedly("SELECT ? AS a", value)[0][1] for value in (7, 2.5, "seven", 8)}
         self.assertEqual(len(codes), 3)
 
     def test_type_casts(self):
         for owner in (self.cursor, self.connection):
-            self.run_thrice("SELECT 7 AS a")
+            self.run_repeatedly("SELECT 7 AS a")
             owner.addtypecast("a", str)
             self.assertEqual(self.cursor.execute("SELECT 7 AS a").fetchone(), ("7",))
             owner.cleartypecast()
@@ -166,7 +170,7 @@ class RepeatedQueryTest(DatabaseTest):
 
     def test_an_engine_that_does_not_tell_the_types(self):
         self.order_faults("GetFieldDBType:fail")
-        self.assertEqual(self.run_thrice("SELECT 7 AS a"), [("a", 3013)])
+        self.assertEqual(self.run_repeatedly("SELECT 7 AS a"), [("a", 3013)])
 
 
 class ParameterTest(DatabaseTest):
