@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/ByteReader.h"
-#include "foundation/Encoding.h"
 #include "foundation/Format.h"
 
 namespace vornask {
@@ -50,7 +48,7 @@ TVlWebSocketSettings TVlWebSocketClient::GetSettings() const {
 
 void TVlWebSocketClient::SetSettings(const TVlWebSocketSettings& settings) {
   const std::lock_guard guard(lock_);
-  if (!IsInactive())
+  if (!status_.IsInactive())
     throw WebSocketException("Changing an option is not allowed when the client is open");
   settings_ = settings;
 }
@@ -72,18 +70,16 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
   TConnectionPtr previous;
   {
     const std::lock_guard guard(lock_);
-    if (isReconnect && (!isWatched_ || !IsInactive())) return;
+    if (isReconnect && (!isWatched_ || !status_.IsInactive())) return;
     if (settings_.RequestUri.empty()) throw WebSocketException("The RequestUri cannot be empty");
     if (isEnding_) throw WebSocketException(sClientClosed);
-    if (!IsInactive())
+    if (!status_.IsInactive())
       throw WebSocketException("The operation is not allowed when the client is open");
-    state_ = sConnecting;
+    status_ = {.State = sConnecting};
     connecting_ = cancel;
     settings = settings_;
     previous = std::exchange(connection_, nullptr);
     upgrade_ = nullptr;
-    closeCode_ = 0;
-    closeDescription_.clear();
   }
   try {
     if (previous) Retire(std::move(previous));
@@ -95,7 +91,7 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
     {
       const std::lock_guard guard(lock_);
       connecting_ = nullptr;
-      state_ = sAborted;
+      status_.State = sAborted;
     }
     WakeInterval();  // this may have taken the place of an attempt of its own
     throw;
@@ -113,9 +109,8 @@ void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSett
     connecting_ = nullptr;
     connection_ = connection;
     upgrade_ = std::make_shared<const TWebSocketUpgrade>(std::move(upgrade));
-    pongDue_ = TDeadline::Never();
     isWatched_ = settings.HeartBeatOptions.Enabled || settings.WatchDogOptions.Enabled;
-    state_ = sOpen;
+    status_.State = sOpen;
     if (isWatched_ && !interval_)
       interval_ = std::make_unique<TVlWSConnectionIntervalThread>(*this);
   }
@@ -152,9 +147,7 @@ void TVlWebSocketClient::Disconnect(TWebSocketConnection& connection) {
   {
     const std::lock_guard guard(lock_);
     if (connection_.get() == &connection) {
-      const bool isOrderly = state_ == sCloseReceived || state_ == sClosed;
-      if (!isOrderly) closeCode_ = kAbnormalCloseCode;
-      state_ = isOrderly ? sClosed : sAborted;
+      status_.TransportClosed();
       queue_.End();
     }
     changed_.notify_all();
@@ -167,15 +160,13 @@ void TVlWebSocketClient::SendCloseFrame(TWebSocketConnection& connection, int co
                                         std::string_view description, const TDeadline& deadline) {
   {
     const std::lock_guard guard(lock_);
-    if (connection_.get() != &connection || (state_ != sOpen && state_ != sCloseReceived)) return;
-    closeCode_ = code;
-    closeDescription_ = description;
+    if (connection_.get() != &connection || !status_.MaySend()) return;
+    status_.CloseCode = code;
+    status_.CloseDescription = description;
   }
   const auto finish = [&] {
     const std::lock_guard guard(lock_);
-    if (connection_.get() != &connection) return;
-    if (state_ == sOpen) state_ = sCloseSent;
-    if (state_ == sCloseReceived) state_ = sClosed;
+    if (connection_.get() == &connection) status_.CloseFrameSent();
   };
   try {
     connection.SendControl(MakeClosePayload(code, description), ftClose, deadline);
@@ -189,8 +180,7 @@ void TVlWebSocketClient::SendCloseFrame(TWebSocketConnection& connection, int co
 void TVlWebSocketClient::Fail(TWebSocketConnection& connection, TVlWebSocketCloseStatus status) {
   try {
     connection.SetTimeout(kFarewellSeconds);
-    SendCloseFrame(connection, vornask::GetCloseCode(status), {},
-                   TDeadline::AfterSeconds(kFarewellSeconds));
+    SendCloseFrame(connection, GetCloseCode(status), {}, TDeadline::AfterSeconds(kFarewellSeconds));
   } catch (const std::exception&) {  // it is given up in any case
   }
   Disconnect(connection);
@@ -206,13 +196,13 @@ void TVlWebSocketClient::Close(TVlWebSocketCloseStatus status, std::string_view 
   if (connecting) return connecting->Cancel();
   if (!connection) throw WebSocketException(sClientClosed);
   try {
-    SendCloseFrame(*connection, vornask::GetCloseCode(status), description, deadline);
+    SendCloseFrame(*connection, GetCloseCode(status), description, deadline);
   } catch (...) {
     Disconnect(*connection);
     throw;
   }
   guard.lock();
-  const auto isWaiting = [&] { return connection_ == connection && state_ == sCloseSent; };
+  const auto isWaiting = [&] { return connection_ == connection && status_.State == sCloseSent; };
   if (isWaiting() && connection->IsReceivingThread()) return connection->ExpectEnd(deadline);
   deadline.Wait(changed_, guard, [&] { return !isWaiting(); });
   guard.unlock();
@@ -224,7 +214,7 @@ void TVlWebSocketClient::Abort() {
   isWatched_ = false;
   const auto connecting = connecting_;
   const auto connection = connection_;
-  if (connection) state_ = sAborted;
+  if (connection) status_.State = sAborted;
   guard.unlock();
   if (connecting) connecting->Cancel();
   if (connection) Disconnect(*connection);
@@ -245,16 +235,8 @@ void TVlWebSocketClient::Ping(TByteView payload) {
   if (payload.size() > kMaxControlPayload)
     throw WebSocketException(Format(sInvalidInputArgument, "Data"));
   const auto connection = UseOpenConnection();
-  std::unique_lock guard(lock_);
-  const std::uint64_t pongCount = pongCount_;
-  const TDeadline deadline =
-      connection->IsReceivingThread() ? TDeadline::After(0ms) : GetWaitEnd(GetTimeout(settings_));
-  guard.unlock();
-  if (!connection->SendControl(payload, ftPing, deadline)) throw WebSocketException(sClientClosed);
-  guard.lock();
-  const auto isOpen = [&] { return connection_ == connection && !IsInactive(); };
-  deadline.Wait(changed_, guard, [&] { return pongCount_ != pongCount || !isOpen(); });
-  if (pongCount_ == pongCount || !isOpen()) throw WebSocketException(sServerNotResponded);
+  if (!connection->Ping(payload, GetWaitEnd(GetTimeout(GetSettings()))))
+    throw WebSocketException(sServerNotResponded);
 }
 
 void TVlWebSocketClient::Pong() {
@@ -297,40 +279,37 @@ void TVlWebSocketClient::ReceiveMessage(TStream& stream, TVlWebSocketMessageType
 }
 
 bool TVlWebSocketClient::FrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame) {
-  if (frame.Type == ftPing || frame.Type == ftPong) {
-    ControlFrameReceived(connection, frame);
-    return true;
-  }
-  if (frame.Type != ftClose) {
+  using enum TVlWebSocketControlMessageType;
+  const TVlWebSocketFrameType type = frame.Type;
+  if (type == ftClose) {
+    CloseFrameReceived(connection, std::move(frame));
+  } else if (type != ftPing && type != ftPong) {
     DataFrameReceived(connection, std::move(frame));
-    return true;
+  } else if (OnControlMessage) {
+    Post([this, type] { OnControlMessage(type == ftPing ? cmtPing : cmtPong); });
   }
-  ProcessCloseFrame(connection, frame.Payload);
+  return type != ftClose;
+}
+
+void TVlWebSocketClient::CloseFrameReceived(TWebSocketConnection& connection,
+                                            TWebSocketFrame frame) {
+  TWebSocketStatus status;
+  {
+    const std::lock_guard guard(lock_);
+    if (connection_.get() != &connection) return;
+    isWatched_ = false;
+    status_.CloseFrameReceived(frame.Payload);
+    status = status_;
+    changed_.notify_all();
+  }
   DataFrameReceived(connection, std::move(frame));
   connection.SetTimeout(kFarewellSeconds);
   try {
-    SendCloseFrame(connection, GetCloseCode(), GetCloseDescription(),
+    SendCloseFrame(connection, status.CloseCode, status.CloseDescription,
                    TDeadline::AfterSeconds(kFarewellSeconds));
   } catch (const std::exception&) {  // the server had said all that it wanted to
   }
   Disconnect(connection);
-  return false;
-}
-
-void TVlWebSocketClient::ControlFrameReceived(TWebSocketConnection& connection,
-                                              const TWebSocketFrame& frame) {
-  const bool isPing = frame.Type == ftPing;
-  if (!isPing) {
-    const std::lock_guard guard(lock_);
-    ++pongCount_;
-    pongDue_ = TDeadline::Never();
-    changed_.notify_all();
-  }
-  if (OnControlMessage)
-    Post([this, type = isPing
-                           ? TVlWebSocketControlMessageType::cmtPing
-                           : TVlWebSocketControlMessageType::cmtPong] { OnControlMessage(type); });
-  if (isPing) connection.SendControl(frame.Payload, ftPong, TDeadline::Never());
 }
 
 void TVlWebSocketClient::DataFrameReceived(const TWebSocketConnection& connection,
@@ -342,18 +321,6 @@ void TVlWebSocketClient::DataFrameReceived(const TWebSocketConnection& connectio
     });
   const std::lock_guard guard(lock_);
   if (connection_.get() == &connection) queue_.Add({std::move(frame.Payload), type, frame.IsFinal});
-}
-
-void TVlWebSocketClient::ProcessCloseFrame(const TWebSocketConnection& connection,
-                                           TByteView payload) {
-  const std::lock_guard guard(lock_);
-  if (connection_.get() != &connection) return;
-  isWatched_ = false;
-  const bool hasCode = payload.size() >= 2;
-  closeCode_ = hasCode ? payload[0] << 8 | payload[1] : kEmptyCloseCode;
-  closeDescription_ = hasCode ? Encoding::UTF8().GetString(payload.subspan(2)) : std::string();
-  if (state_ != sClosed) state_ = state_ == sCloseSent ? sClosed : sCloseReceived;
-  changed_.notify_all();
 }
 
 void TVlWebSocketClient::Post(std::function<void()> event) {
@@ -385,8 +352,7 @@ TVlWebSocketClient::TConnectionPtr TVlWebSocketClient::UseConnection() const {
 
 TVlWebSocketClient::TConnectionPtr TVlWebSocketClient::UseOpenConnection() const {
   const std::lock_guard guard(lock_);
-  if (!connection_ || (state_ != sOpen && state_ != sCloseReceived))
-    throw WebSocketException(sClientClosed);
+  if (!connection_ || !status_.MaySend()) throw WebSocketException(sClientClosed);
   return connection_;
 }
 
@@ -397,36 +363,8 @@ void TVlWebSocketClient::WakeInterval() {
 
 TVlWebSocketClient::TWatchedState TVlWebSocketClient::GetWatchedState() const {
   const std::lock_guard guard(lock_);
-  return {state_ == sOpen, isWatched_, settings_.HeartBeatOptions, settings_.WatchDogOptions,
-          pongDue_};
-}
-
-bool TVlWebSocketClient::IsLost() const {
-  const std::lock_guard guard(lock_);
-  return isWatched_ && IsInactive();
-}
-
-void TVlWebSocketClient::SendHeartBeatPing(const TVlHeartBeatOptions& options) {
-  const auto connection = GetConnection();
-  if (!connection) return;
-  {
-    const std::lock_guard guard(lock_);
-    // The time counts from the first ping that has no answer.
-    if (pongDue_.IsNever())
-      pongDue_ = TDeadline::After(std::chrono::seconds(std::max(options.Timeout, 1)));
-  }
-  std::exception_ptr error;
-  try {
-    connection->SendControl({}, ftPing, TDeadline::AfterSeconds(kFarewellSeconds));
-  } catch (const std::exception&) {
-    error = std::current_exception();
-  }
-  if (error) HandleAsyncError(std::move(error));
-}
-
-void TVlWebSocketClient::DropSilentConnection() {
-  if (const auto connection = GetConnection())
-    Fail(*connection, TVlWebSocketCloseStatus::csAbnormalClosure);
+  return {settings_.HeartBeatOptions, settings_.WatchDogOptions,
+          status_.State == sOpen ? connection_ : nullptr, isWatched_ && status_.IsInactive()};
 }
 
 void TVlWebSocketClient::GiveUp() {
@@ -437,23 +375,9 @@ void TVlWebSocketClient::GiveUp() {
   Post(OnConnectFail);
 }
 
-TVlWebSocketState TVlWebSocketClient::GetState() const {
+TWebSocketStatus TVlWebSocketClient::GetStatus() const {
   const std::lock_guard guard(lock_);
-  return state_;
-}
-
-TVlWebSocketCloseStatus TVlWebSocketClient::GetCloseStatus() const {
-  return CloseStatusFromCode(GetCloseCode());
-}
-
-int TVlWebSocketClient::GetCloseCode() const {
-  const std::lock_guard guard(lock_);
-  return closeCode_;
-}
-
-std::string TVlWebSocketClient::GetCloseDescription() const {
-  const std::lock_guard guard(lock_);
-  return closeDescription_;
+  return status_;
 }
 
 std::string TVlWebSocketClient::GetSubProtocol() const {

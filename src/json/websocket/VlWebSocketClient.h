@@ -28,17 +28,9 @@
 #include "json/websocket/WebSocketHandshake.h"
 #include "json/websocket/WebSocketInterval.h"
 #include "json/websocket/WebSocketQueue.h"
+#include "json/websocket/WebSocketStatus.h"
 
 namespace vornask {
-
-enum class TVlWebSocketState : std::uint8_t {
-  sConnecting,
-  sOpen,
-  sCloseSent,
-  sCloseReceived,
-  sClosed,
-  sAborted
-};
 
 enum class TVlWebSocketControlMessageType : std::uint8_t { cmtPing, cmtPong };
 
@@ -84,10 +76,11 @@ class TVlWebSocketClient {
   TBytes ReceiveMessage(TVlWebSocketMessageType& type, TTimeout timeout = {});
   void ReceiveMessage(TStream& stream, TVlWebSocketMessageType& type, TTimeout timeout = {});
 
-  TVlWebSocketState GetState() const;
-  TVlWebSocketCloseStatus GetCloseStatus() const;
-  int GetCloseCode() const;  // 0 while nobody has closed it
-  std::string GetCloseDescription() const;
+  TVlWebSocketState GetState() const { return GetStatus().State; }
+  TVlWebSocketCloseStatus GetCloseStatus() const {
+    return CloseStatusFromCode(GetStatus().CloseCode);
+  }
+  TWebSocketStatus GetStatus() const;  // with the very code and description of the farewell
   std::string GetSubProtocol() const;
   std::string GetExtensions() const;
   TStrValueStringList GetResponseHeaders() const;  // of the opening answer
@@ -107,15 +100,11 @@ class TVlWebSocketClient {
   void Fail(TWebSocketConnection& connection, TVlWebSocketCloseStatus status);
 
   bool FrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame);
-  void ControlFrameReceived(TWebSocketConnection& connection, const TWebSocketFrame& frame);
   void DataFrameReceived(const TWebSocketConnection& connection, TWebSocketFrame frame);
-  void ProcessCloseFrame(const TWebSocketConnection& connection, TByteView payload);
+  void CloseFrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame);
   void HandleAsyncError(std::exception_ptr error);
   void Post(std::function<void()> event);  // as the call mode says
 
-  bool IsInactive() const {  // the lock is held
-    return state_ == TVlWebSocketState::sClosed || state_ == TVlWebSocketState::sAborted;
-  }
   TConnectionPtr GetConnection() const;
   TConnectionPtr UseConnection() const;  // WebSocketException without one
   TConnectionPtr UseOpenConnection() const;
@@ -125,16 +114,13 @@ class TVlWebSocketClient {
 
   // For the interval thread
   struct TWatchedState {
-    bool IsOpen, IsWatched;
     TVlHeartBeatOptions HeartBeat;
     TVlWatchDogOptions WatchDog;
-    TDeadline PongDue;
+    TConnectionPtr OpenConnection;  // or null
+    bool IsLost;                    // and wanted back
   };
   TWatchedState GetWatchedState() const;
-  bool IsLost() const;
   void Reconnect() { Open(nullptr, true); }
-  void SendHeartBeatPing(const TVlHeartBeatOptions& options);
-  void DropSilentConnection();
   void GiveUp();
 
   const std::shared_ptr<TAsyncEvents> events_ = TAsyncEvents::Shared();
@@ -143,16 +129,12 @@ class TVlWebSocketClient {
   mutable std::mutex lock_;  // guards what follows; held neither in events nor while sending
   std::condition_variable changed_;
   TVlWebSocketSettings settings_;
-  TVlWebSocketState state_ = TVlWebSocketState::sClosed;
+  TWebSocketStatus status_;
   bool isEnding_ = false;                             // the client itself
   bool isWatched_ = false;                            // by the interval thread
   std::shared_ptr<TVlCancellationToken> connecting_;  // ends the Connect that runs
   TConnectionPtr connection_;                         // also a closed one, until the next
   std::shared_ptr<const TWebSocketUpgrade> upgrade_;  // how it began
-  int closeCode_ = 0;
-  std::string closeDescription_;
-  std::uint64_t pongCount_ = 0;
-  TDeadline pongDue_ = TDeadline::Never();  // for the answer to a heart-beat
   std::unique_ptr<TVlWSConnectionIntervalThread> interval_;
 };
 

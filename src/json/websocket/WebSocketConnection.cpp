@@ -1,7 +1,6 @@
 #include "json/websocket/WebSocketConnection.h"
 
 #include <algorithm>
-#include <chrono>
 #include <utility>
 
 #include "json/websocket/WebSocketException.h"
@@ -60,11 +59,22 @@ bool TWebSocketConnection::Receive(const std::function<bool(TWebSocketFrame)>& o
     const std::size_t count = transport_->ReadNoWait(block_);
     if (count == 0) RaiseConnectionLost();
     TByteView data(block_.data(), count);
-    for (TWebSocketFrame frame; reader_.Read(data, frame);)
+    for (TWebSocketFrame frame; reader_.Read(data, frame);) {
+      ControlFrameReceived(frame);
       if (isDisconnected_ || !onFrame(std::move(frame))) return false;
+    }
     // A TLS session that has ended tells of it only here.
   } while (end_ || !transport_->GetConnected());
   return true;
+}
+
+void TWebSocketConnection::ControlFrameReceived(const TWebSocketFrame& frame) {
+  if (frame.Type == ftPing) SendControl(frame.Payload, ftPong, TDeadline::Never());
+  if (frame.Type != ftPong) return;
+  const std::lock_guard guard(pongLock_);
+  ++pongCount_;
+  answerDue_ = TDeadline::Never();
+  pongArrived_.notify_all();
 }
 
 void TWebSocketConnection::SendData(TByteView data, TVlWebSocketFrameType type, bool endOfMessage,
@@ -94,6 +104,29 @@ bool TWebSocketConnection::SendControl(TByteView payload, TVlWebSocketFrameType 
   return true;
 }
 
+bool TWebSocketConnection::Ping(TByteView payload, const TDeadline& deadline) {
+  std::unique_lock guard(pongLock_);
+  const std::uint64_t pongCount = pongCount_;
+  guard.unlock();
+  if (!SendControl(payload, ftPing, deadline) || IsReceivingThread()) return false;
+  guard.lock();
+  deadline.Wait(pongArrived_, guard, [&] { return pongCount_ != pongCount || isDisconnected_; });
+  return pongCount_ != pongCount && !isDisconnected_;
+}
+
+void TWebSocketConnection::SendHeartBeat(std::chrono::seconds timeout) {
+  {
+    const std::lock_guard guard(pongLock_);
+    if (answerDue_.IsNever()) answerDue_ = TDeadline::After(timeout);
+  }
+  SendControl({}, ftPing, TDeadline::After(timeout));
+}
+
+TDeadline TWebSocketConnection::GetAnswerDue() const {
+  const std::lock_guard guard(pongLock_);
+  return answerDue_;
+}
+
 void TWebSocketConnection::Write(TByteView payload, TVlWebSocketFrameType type, bool isFinal) {
   BuildFrame(frame_, payload, type, isFinal);
   try {
@@ -107,9 +140,13 @@ void TWebSocketConnection::Write(TByteView payload, TVlWebSocketFrameType type, 
 }
 
 bool TWebSocketConnection::Disconnect() noexcept {
-  const bool isFirst = !isDisconnected_.exchange(true);
-  if (isFirst) transport_->Close();
-  return isFirst;
+  {
+    const std::lock_guard guard(pongLock_);
+    if (isDisconnected_.exchange(true)) return false;
+    pongArrived_.notify_all();
+  }
+  transport_->Close();
+  return true;
 }
 
 }  // namespace vornask

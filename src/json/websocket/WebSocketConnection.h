@@ -1,14 +1,18 @@
-// An open connection that carries frames: it keeps their order on the way out, and calls its owner
-// with each one that arrives.
+// An open connection that carries frames: it keeps their order on the way out, calls its owner with
+// each one that arrives, and answers pings.
 //
 // Construct, StartReceiving, use. Everything but that is for all threads. StopReceiving must come
 // before the last holder lets go.
 #pragma once
 
 #include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
 #include <exception>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <thread>
 
@@ -39,6 +43,10 @@ class TWebSocketConnection {
   // Control frames may go between those of a message, but wait only so long for other senders.
   // False when they take longer, and after a close frame: then nothing may follow.
   bool SendControl(TByteView payload, TVlWebSocketFrameType type, const TDeadline& deadline);
+  bool Ping(TByteView payload, const TDeadline& deadline);  // whether it is answered in time
+  // A ping for whose answer nobody waits here. The time counts from the first one without any.
+  void SendHeartBeat(std::chrono::seconds timeout);
+  TDeadline GetAnswerDue() const;  // never while none is missing
 
   void SetTimeout(int seconds) { transport_->SetTimeout(seconds); }
   bool GetIsSecure() const { return transport_->GetIsSecure(); }
@@ -46,6 +54,7 @@ class TWebSocketConnection {
 
  private:
   bool Receive(const std::function<bool(TWebSocketFrame)>& onFrame);
+  void ControlFrameReceived(const TWebSocketFrame& frame);
   void Write(TByteView payload, TVlWebSocketFrameType type, bool isFinal);
 
   const std::unique_ptr<TVlSecureConnection> transport_;
@@ -56,6 +65,11 @@ class TWebSocketConnection {
   bool isMessageOpen_ = false;
   TVlWebSocketFrameType message_ = TVlWebSocketFrameType::ftBinary;
   bool saidClose_ = false;
+
+  mutable std::mutex pongLock_;  // guards the next three
+  std::condition_variable pongArrived_;
+  std::uint64_t pongCount_ = 0;
+  TDeadline answerDue_ = TDeadline::Never();
 
   std::atomic<std::thread::id> receiver_;
   TWebSocketFrameReader reader_;  // this and the others are the receiving thread's

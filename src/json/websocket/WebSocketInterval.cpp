@@ -25,28 +25,36 @@ std::chrono::milliseconds GetFirstPause(const TVlWatchDogOptions& options) {
 }  // namespace
 
 TDeadline TVlWSConnectionIntervalThread::Execute() {
-  const auto [isOpen, isWatched, heartBeat, watchDog, pongDue] = client_.GetWatchedState();
-  if (!isOpen) nextPing_.reset();
-  if (isOpen || !isWatched) series_.reset();
-  if (isOpen && heartBeat.Enabled) return KeepAlive(heartBeat, pongDue);
-  if (watchDog.Enabled && client_.IsLost()) return Reconnect(watchDog);
+  const auto [heartBeat, watchDog, openConnection, isLost] = client_.GetWatchedState();
+  if (!openConnection) nextPing_.reset();
+  if (!isLost) series_.reset();
+  if (openConnection && heartBeat.Enabled) return KeepAlive(heartBeat, *openConnection);
+  if (isLost && watchDog.Enabled) return Reconnect(watchDog);
   return TDeadline::Never();
 }
 
 TDeadline TVlWSConnectionIntervalThread::KeepAlive(const TVlHeartBeatOptions& options,
-                                                   const TDeadline& pongDue) {
-  if (pongDue.HasPassed()) {
-    client_.DropSilentConnection();
+                                                   TWebSocketConnection& connection) {
+  if (connection.GetAnswerDue().HasPassed()) {
+    client_.Fail(connection, TVlWebSocketCloseStatus::csAbnormalClosure);
     return Execute();
   }
   const bool isDue = nextPing_ && nextPing_->HasPassed();
   if (!nextPing_ || isDue)
     nextPing_ = TDeadline::After(std::chrono::seconds(std::max(options.Interval, 1)));
-  if (isDue) {
-    client_.SendHeartBeatPing(options);
-    return Execute();
+  if (isDue) SendPing(options, connection);
+  return TDeadline::Earlier(*nextPing_, connection.GetAnswerDue());
+}
+
+void TVlWSConnectionIntervalThread::SendPing(const TVlHeartBeatOptions& options,
+                                             TWebSocketConnection& connection) {
+  std::exception_ptr error;
+  try {
+    connection.SendHeartBeat(std::chrono::seconds(std::max(options.Timeout, 1)));
+  } catch (const std::exception&) {
+    error = std::current_exception();
   }
-  return TDeadline::Earlier(*nextPing_, pongDue);
+  if (error) client_.HandleAsyncError(std::move(error));
 }
 
 TDeadline TVlWSConnectionIntervalThread::Reconnect(const TVlWatchDogOptions& options) {
@@ -67,7 +75,7 @@ TDeadline TVlWSConnectionIntervalThread::Reconnect(const TVlWatchDogOptions& opt
 TDeadline TVlWSConnectionIntervalThread::AfterFailure(const TVlWatchDogOptions& options,
                                                       std::exception_ptr error) {
   // Somebody may have closed the client meanwhile, or connected it himself.
-  if (!client_.IsLost()) return Execute();
+  if (!client_.GetWatchedState().IsLost) return Execute();
   client_.HandleAsyncError(std::move(error));
   if (options.Attempts > 0 && --series_->AttemptsLeft == 0) {
     client_.GiveUp();

@@ -12,6 +12,7 @@
 namespace vornask {
 
 class TVlWebSocketClient;
+class TWebSocketConnection;
 
 class TVlWSConnectionIntervalThread {
  public:
@@ -27,9 +28,10 @@ class TVlWSConnectionIntervalThread {
     TDeadline Next;
   };
 
-  // All answer when there will be something to do.
+  // They answer when there will be something to do.
   TDeadline Execute();
-  TDeadline KeepAlive(const TVlHeartBeatOptions& options, const TDeadline& pongDue);
+  TDeadline KeepAlive(const TVlHeartBeatOptions& options, TWebSocketConnection& connection);
+  void SendPing(const TVlHeartBeatOptions& options, TWebSocketConnection& connection);
   TDeadline Reconnect(const TVlWatchDogOptions& options);
   TDeadline AfterFailure(const TVlWatchDogOptions& options, std::exception_ptr error);
 

@@ -55,7 +55,7 @@ TEST(WebSocketPeers, NodeServer) {
   echo.Ping(AsBytes("are you there?"));
   echo.Close(TVlWebSocketCloseStatus::csNormalClosure, "done");
   EXPECT_EQ(echo.GetState(), TVlWebSocketState::sClosed);
-  EXPECT_EQ(echo.GetCloseDescription(), "done");
+  EXPECT_EQ(echo.GetStatus().CloseDescription, "done");
 
   TVlWebSocketClient greeted(server.GetUrl("greet"));
   greeted.Connect();
@@ -80,9 +80,9 @@ TEST(WebSocketPeers, NodeServerThatEndsConnections) {
     client.Connect();
     ASSERT_TRUE(isDisconnected.WaitFor(20s));
     EXPECT_EQ(client.GetState(), TVlWebSocketState::sClosed);
-    EXPECT_EQ(client.GetCloseCode(), code == "none" ? 1005 : std::stoi(code));
-    EXPECT_EQ(client.GetCloseDescription(), code == "none" ? "" : "reason");
-    answers += (answers.empty() ? "" : ",") + std::to_string(client.GetCloseCode());
+    EXPECT_EQ(client.GetStatus().CloseCode, code == "none" ? 1005 : std::stoi(code));
+    EXPECT_EQ(client.GetStatus().CloseDescription, code == "none" ? "" : "reason");
+    answers += (answers.empty() ? "" : ",") + std::to_string(client.GetStatus().CloseCode);
   }
   TVlWebSocketClient farewells(server.GetUrl("farewells"));
   farewells.Connect();
