@@ -407,6 +407,28 @@ TEST(WebSocketClient, WatchDogGivesUp) {
   EXPECT_EQ(errors, 4);  // the loss, and each attempt
 }
 
+TEST(WebSocketClient, GoesAtOnceWhileItConnectsAgain) {
+  std::atomic<int> connections = 0;
+  TVlCustomTCPServer server;
+  server.OnProcessConnection = [&](TQXVioTcp& vio) {
+    std::string request;
+    while (!request.ends_with("\r\n\r\n")) request += Receive(vio, 1);
+    if (++connections == 1) return Send(vio, TWebSocketServer::Accept(request));
+    while (!Receive(vio, 1).empty()) continue;  // never answers
+  };
+  server.Open({.BindAddress = "127.0.0.1"});
+  auto client =
+      std::make_unique<TVlWebSocketClient>(Format("ws://127.0.0.1:%d/", server.GetPort()));
+  Change(*client, [](TVlWebSocketSettings& settings) {
+    settings.WatchDogOptions = {.Enabled = true, .Interval = 0};
+  });
+  client->Connect();
+  ASSERT_TRUE(WaitFor([&] { return connections == 2; }));
+  const auto start = std::chrono::steady_clock::now();
+  client.reset();
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+}
+
 TEST(WebSocketClient, HeartBeatFindsADeadServer) {
   std::atomic<int> pings = 0;
   TWebSocketServer server([&](TQXVio& vio) {

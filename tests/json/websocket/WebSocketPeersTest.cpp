@@ -82,9 +82,9 @@ TEST(WebSocketPeers, NodeServerThatEndsConnections) {
     EXPECT_EQ(client.GetState(), TVlWebSocketState::sClosed);
     EXPECT_EQ(client.GetStatus().CloseCode, code == "none" ? 1005 : std::stoi(code));
     EXPECT_EQ(client.GetStatus().CloseDescription, code == "none" ? "" : "reason");
-    answers += (answers.empty() ? "" : ",") + std::to_string(client.GetStatus().CloseCode);
+    answers += (answers.empty() ? "" : ", ") + code + ": " + (code == "none" ? "1005" : code);
   }
-  TVlWebSocketClient farewells(server.GetUrl("farewells"));
+  TVlWebSocketClient farewells(server.GetUrl("farewells/13"));
   farewells.Connect();
   EXPECT_EQ(NextMessage(farewells), answers);
 

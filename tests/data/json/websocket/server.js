@@ -17,11 +17,15 @@ const actions = {
     socket.on('pong', () => ++pongs === 3 && socket.send('all answered'));
   },
   close: (socket, code) => {
-    socket.on('close', (answer) => socket.server.farewells.push(answer));
+    socket.on('close', (answer) => socket.server.farewells.push(`${code}: ${answer}`));
     code === 'none' ? socket.close() : socket.close(Number(code), 'reason');
   },
-  // What the last farewells were answered with.
-  farewells: (socket) => socket.send(socket.server.farewells.join()),
+  // What so many farewells were answered with.
+  farewells: function send(socket, count) {
+    const {farewells} = socket.server;
+    if (farewells.length < Number(count)) return setTimeout(send, 5, socket, count);
+    socket.send(farewells.sort().join(', '));
+  },
   kill: (socket) => socket.terminate(),
 };
 
