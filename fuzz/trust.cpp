@@ -10,7 +10,8 @@ using namespace vornask;
 static void JudgeCertificate(TByteView input) {
   const TCertificatePtr certificate = TVlCertificate::Import(input);
   const std::vector<TCertificatePtr> chain = {certificate, certificate};
-  TVlCertificateChain::VerifyChain(chain, true, {.Purpose = "1.3.6.1.5.5.7.3.1"});
+  TVlCertificateChain::VerifyChain(
+      chain, true, {.Purpose = "1.3.6.1.5.5.7.3.1", .HostName = "www.server.example"});
   IsForHost(*certificate, "www.server.example");
 }
 
