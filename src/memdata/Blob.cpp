@@ -28,14 +28,14 @@ TBytes BytesOf(std::basic_string_view<Char> text) {
 }  // namespace
 
 TBytes& TBlob::Change() {
-  Assert(!usingRollback_, daconsts::sblobshowsoldvalue);
+  Assert(!usingRollback_, daconsts::sBlobShowsOldValue);
   if (rollbackEnabled_ && !rollback_) rollback_ = std::make_shared<Data>(*data_);
   data_->isNull = false;
   return data_->bytes;
 }
 
 void TBlob::Replace(Data value) {
-  Assert(!usingRollback_, daconsts::sblobshowsoldvalue);
+  Assert(!usingRollback_, daconsts::sBlobShowsOldValue);
   std::swap(*data_, value);
   if (rollbackEnabled_ && !rollback_) rollback_ = std::make_shared<Data>(std::move(value));
 }
@@ -142,7 +142,7 @@ void TBlob::Cancel() {
 void TBlob::UseRollback(bool value) { usingRollback_ = value && rollback_; }
 
 void TBlob::Assign(const TBlob& source) {
-  Assert(!usingRollback_, daconsts::sblobshowsoldvalue);
+  Assert(!usingRollback_, daconsts::sBlobShowsOldValue);
   data_ = source.usingRollback_ ? source.rollback_ : source.data_;
 }
 

@@ -81,7 +81,7 @@ void TData::InternalInitFieldDescs() {
 }
 
 void TData::InitFields() {
-  Assert(!store_->Items.First(), daconsts::srecordsremain);
+  Assert(!store_->Items.First(), daconsts::sRecordsRemain);
   store_->Layout = std::make_shared<TRecordLayout>();
   store_->Layout->InitFields(store_->Fields);
 }

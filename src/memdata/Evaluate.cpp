@@ -54,7 +54,7 @@ TVariant Apply(TExpressionType function, const TVariant& value) {
     case ntTime:
       return TimeStampToDateTime({kDateDelta, DateTimeToTimeStamp(value.ToDateTime()).Time});
     default:
-      AssertionFailed(daconsts::sunknownfunction);
+      AssertionFailed(daconsts::sUnknownFunction);
   }
 }
 
@@ -161,7 +161,7 @@ TVariant TEvaluator::Calculate(TExpressionType type, const TVariant& left,
     case ntLessEqual:
       return order <= 0;
     default:
-      AssertionFailed(daconsts::sunknownoperator);
+      AssertionFailed(daconsts::sUnknownOperator);
   }
 }
 

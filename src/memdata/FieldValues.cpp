@@ -63,10 +63,10 @@ TBytes ToFieldBytes(const TFieldDesc& field, const TVariant& value) {
   if (const TBytes* bytes = value.GetIf<TBytes>()) {
     Assert(field.DataType == dkBlob || field.DataType == dkHeapVarBytes ||
                bytes->size() <= field.Length,
-           daconsts::sinvaliddatasize);
+           daconsts::sInvalidDataSize);
     return *bytes;
   }
-  Assert(field.DataType == dkBlob, daconsts::sinvalidvtype);
+  Assert(field.DataType == dkBlob, daconsts::sInvalidVType);
   const std::string text = value.ToText();
   return {text.begin(), text.end()};
 }

@@ -12,7 +12,7 @@ namespace vornask {
 
 void TBlockManager::SetRecordSize(std::uint32_t size) {
   if (size == recordSize_) return;
-  Assert(blocks_.size() == freeIds_.size(), daconsts::srecordsizefixed);
+  Assert(blocks_.size() == freeIds_.size(), daconsts::sRecordSizeFixed);
   recordSize_ = size;
 }
 
@@ -30,7 +30,7 @@ TBlockHeader* TBlockManager::AllocBlock(std::int32_t itemCount) {
   const std::uint64_t size =
       sizeof(TBlockHeader) + static_cast<std::uint64_t>(itemCount) * ItemSize();
   if (itemCount < 0 || size > std::numeric_limits<std::int32_t>::max())
-    throw Exception(Format(daconsts::scannotallocrows, itemCount, recordSize_));
+    throw Exception(Format(daconsts::sCannotAllocRows, itemCount, recordSize_));
   void* memory = std::calloc(1, size);  // a header of zero bytes is a new one
   if (!memory) throw std::bad_alloc();
   auto* block = static_cast<TBlockHeader*>(memory);
@@ -74,7 +74,7 @@ TItemHeader* TBlockManager::AllocItem() {
 }
 
 void TBlockManager::FreeItem(TItemHeader* item) {
-  Assert(item->Serial != 0, daconsts::sitemfreedtwice);
+  Assert(item->Serial != 0, daconsts::sItemFreedTwice);
   TBlockHeader* block = item->Block;
   item->Serial = 0;
   LinkFree(item);

@@ -34,7 +34,7 @@ void TMemData::ClearFields() {
 
 TRecord TMemData::CurrentRecord() {
   if (position_.Item && !position_.Item->IsVisible) GetNextRecord();
-  Assert(position_.Item != nullptr, daconsts::srecordrequired);
+  Assert(position_.Item != nullptr, daconsts::sRecordRequired);
   return Store().RecordOf(position_.Item);
 }
 
@@ -234,7 +234,7 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 }
 
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
-  Assert(HasCurrentRecord(), daconsts::srecordrequired);
+  Assert(HasCurrentRecord(), daconsts::sRecordRequired);
   if (!GetCachedUpdates() && UpdateRecordHook) UpdateRecordHook(buffer.Record());
   buffer.CheckIsCurrent();
   if (KeepsChanges()) Store().Changes.NoteUpdate(position_.Item);
@@ -367,7 +367,7 @@ void TMemData::SetStore(std::shared_ptr<TDataStore> store) {
 
 void TMemData::AssignSourceData(TMemData& source) {
   Close();
-  Assert(source.GetActive(), daconsts::ssourceclosed);
+  Assert(source.GetActive(), daconsts::sSourceClosed);
   SetStore(source.SharedStore());
   source_ = &source;
   source.dependents_.push_back(this);

@@ -117,7 +117,7 @@ class TRecord {
  private:
   template <class T>
   std::byte* PlaceOf(const TFieldDesc& field) const {
-    Assert(field.StoredType == &StoredTypeOf<T>, daconsts::sothervaluetype);
+    Assert(field.StoredType == &StoredTypeOf<T>, daconsts::sOtherValueType);
     return bytes_ + field.DataOffset;
   }
   TValueRef GetRef(const TFieldDesc& field) const {

@@ -43,7 +43,7 @@ void TRecordBuffer::CopyFrom(const std::byte* record) {
 
 void TRecordBuffer::CheckIsCurrent() const {
   Assert(layout_ == store_->Layout && generation_ == store_->StringHeap.Generation(),
-         daconsts::srecordofclosedresult);
+         daconsts::sRecordOfClosedResult);
 }
 
 void TRecordBuffer::MoveTo(std::byte* record) {

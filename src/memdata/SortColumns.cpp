@@ -41,7 +41,7 @@ class TReader {
  private:
   void Next() { code_ = parser_.GetNext(); }
   bool IsSeparator() const { return parser_.GetText() == ";" || parser_.GetText() == ","; }
-  [[noreturn]] static void RaiseError() { throw Exception(daconsts::sinvalidindexfieldnames); }
+  [[noreturn]] static void RaiseError() { throw Exception(daconsts::sInvalidIndexFieldNames); }
 
   TBoolParser parser_;
   const TFieldDescs& fields_;

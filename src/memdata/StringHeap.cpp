@@ -66,7 +66,7 @@ std::byte* TStringHeap::Carve(std::size_t capacity) {
 }
 
 std::byte* TStringHeap::NewLargeBuf(std::size_t size) {
-  Assert(size < 0xFFFFFFFF, daconsts::svaluetoolarge);
+  Assert(size < 0xFFFFFFFF, daconsts::sValueTooLarge);
   std::byte* memory =
       static_cast<std::byte*>(::operator new(sizeof(LargeLinks) + sizeof(Header) + size));
   auto* links = new (memory) LargeLinks{nullptr, largeBuffers_};
@@ -85,14 +85,14 @@ void TStringHeap::FreeLargeBuf(std::byte* buffer) {
 
 void TStringHeap::AddRefStr(std::byte* buffer) {
   if (!buffer) return;
-  Assert(HeaderOf(buffer).count > 0, daconsts::saddreffailed);
+  Assert(HeaderOf(buffer).count > 0, daconsts::sAddRefFailed);
   ++HeaderOf(buffer).count;
 }
 
 void TStringHeap::DisposeBuf(std::byte* buffer) {
   if (!buffer) return;
   Header& header = HeaderOf(buffer);
-  Assert(header.count > 0, daconsts::sdisposefailed);
+  Assert(header.count > 0, daconsts::sDisposeFailed);
   if (--header.count > 0) return;
   if (header.capacity > kMaxPooledSize) return FreeLargeBuf(buffer);
   FreeBuffer*& first = freeBuffers_[header.capacity / kGranule];

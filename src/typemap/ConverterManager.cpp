@@ -15,7 +15,7 @@ bool SameKey(const TFetchConverter& a, const TFetchConverter& b) {
   return a.DBType == b.DBType && a.DataType == b.DataType && a.DBBounds == b.DBBounds;
 }
 
-[[noreturn]] void ThrowDuplicate() { throw EDataTypeMappingError(daconsts::sduplicatesnotallowed); }
+[[noreturn]] void ThrowDuplicate() { throw EDataTypeMappingError(daconsts::sDuplicatesNotAllowed); }
 
 }  // namespace
 

@@ -12,6 +12,6 @@ inline constexpr std::string_view sinvaliddblength =
     "Length can't be specified for the \"%s\" database type";
 inline constexpr std::string_view sinvaliddbscale =
     "Scale can't be specified for the \"%s\" database type";
-inline constexpr std::string_view sduplicatesnotallowed = "List does not allow duplicates";
+inline constexpr std::string_view sDuplicatesNotAllowed = "List does not allow duplicates";
 
 }  // namespace vornask::daconsts
