@@ -219,13 +219,22 @@ PyRef TPythonCursor::FetchOne() { return FetchRow(std::shared_ptr(rows_)); }
 
 PyRef TPythonCursor::FetchMany(std::int64_t limit) {
   const std::shared_ptr<const TPythonRowBuilder> rows = rows_;
-  PyRef list = PyRef::Call(PyList_New, 0);
   CheckUnchanged(rows);
-  while (limit-- > 0) {
-    const PyRef row = FetchRow(rows);
+  const auto size = static_cast<Py_ssize_t>(std::min(limit, GetRowCount() - rowNumber_));
+  PyRef list = PyRef::Call(PyList_New, size);
+  PyObject_GC_UnTrack(list.Get());  // nobody may find it before it is full
+  CheckUnchanged(rows);
+  Py_ssize_t count = 0;
+  for (; count < size; ++count) {
+    PyRef row = FetchRow(rows);
     if (!row) break;
-    if (PyList_Append(list.Get(), row.Get()) < 0) throw EPythonErrorSet();
+    PyList_SET_ITEM(list.Get(), count, row.Release());
   }
+  PyObject_GC_Track(list.Get());
+  if (limit > size) state_ = TPythonCursorState::psFetched;
+  // Code that ran meanwhile may have fetched some of the rows itself.
+  if (count < size && PyList_SetSlice(list.Get(), count, size, nullptr) < 0)
+    throw EPythonErrorSet();
   return list;
 }
 

@@ -173,11 +173,15 @@ PyObject* VariantToPython(const TVariant& value, TDataType type) {
 }  // namespace
 
 TPythonRowBuilder::TPythonRowBuilder(const TQXRecordSet& recordSet) : recordSet_(recordSet) {
+  constexpr int kManyRows = 100;
+  const bool isLarge = recordSet.GetRecordCount() >= kManyRows;
   for (int i = 0; i < recordSet.GetFields().Count(); ++i) {
     const TQXFieldDesc& field = recordSet.Field(i);
     if (field.Hidden) continue;
-    columns_.push_back({&field, field.FetchConverter ? nullptr : ChooseReader(field),
-                        PyRef::Check(NewText(field.Name))});
+    const TReadValue read = field.FetchConverter ? nullptr : ChooseReader(field);
+    columns_.push_back(
+        {&field, read, PyRef::Check(NewText(field.Name)),
+         isLarge && read == ReadText ? std::make_unique<TPythonTextCache>() : nullptr});
   }
 }
 
@@ -195,6 +199,7 @@ PyRef TPythonRowBuilder::NewRow(TPythonCursorRowType rowType) const {
 
 PyRef TPythonRowBuilder::ReadValue(const TColumn& column, TRecord record) const {
   if (record.IsNull(*column.Field)) return PyRef::Share(Py_None);
+  if (column.Texts) return PyRef::Check(column.Texts->Get(record.GetText(*column.Field)));
   return PyRef::Check(column.Read ? column.Read(record, *column.Field)
                                   : VariantToPython(recordSet_.GetField(*column.Field, record),
                                                     column.Field->MapDataType));
@@ -218,6 +223,8 @@ void TPythonRowBuilder::FillRow(TPythonCursorRowType rowType, const PyRef& row,
         break;
     }
   }
+  // No value can refer back to its row, so the garbage collector needn't look at tuples.
+  if (rowType == TPythonCursorRowType::rtTuple) PyObject_GC_UnTrack(row.Get());
 }
 
 }  // namespace vornask

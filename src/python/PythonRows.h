@@ -3,10 +3,12 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "memdata/Record.h"
 #include "python/PyRef.h"
+#include "python/PythonTextCache.h"
 
 namespace vornask {
 
@@ -36,6 +38,7 @@ class TPythonRowBuilder {
     const TQXFieldDesc* Field;
     TReadValue Read;  // null: a mapping rule changes the value
     PyRef Name;
+    std::unique_ptr<TPythonTextCache> Texts;  // only for text in a large result
   };
 
   PyRef ReadValue(const TColumn& column, TRecord record) const;

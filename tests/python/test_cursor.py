@@ -3,6 +3,7 @@
 import array
 import datetime
 import gc
+import sqlite3
 import types
 
 import vornask
@@ -33,6 +34,17 @@ class FetchTest(DatabaseTest):
             self.assertEqual((cursor.fetchone(), cursor.fetchall(), cursor.fetchmany()), (None, [], []))
             self.assertRaises(StopIteration, cursor.next)
             cursor.scroll(0, "absolute")
+
+    def test_equal_texts_stay_apart_from_others(self):
+        database = sqlite3.connect(self.path)
+        database.executemany("INSERT INTO t VALUES (?, ?, 0)", [
+            (i, "" if i % 7 == 0 else f"{i % 50 * 37 % 41}\u010d middle {i % 3} end")
+            for i in range(3000)])
+        database.commit()
+        database.close()
+        names = self.cursor.execute("SELECT name FROM t").fetchall()
+        self.assertEqual(names, self.judge("SELECT name FROM t"))
+        self.assertLess(len({id(name) for name, in names}), len(names) / 2)  # memory is shared
 
     def test_counts(self):
         self.assertEqual((self.cursor.rowcount, self.cursor.rownumber), (100, 0))
