@@ -1,5 +1,6 @@
 #include "engine/AdoNetCommand.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/AdoNetColumnTypes.h"
@@ -17,6 +18,17 @@ namespace {
 TCommandType CommandTypeOf(TParsedSQLType type) {
   if (type == TParsedSQLType::qtSelect) return TCommandType::ctCursor;
   return type == TParsedSQLType::qtUnknown ? TCommandType::ctUnknown : TCommandType::ctStatement;
+}
+
+// CreateParamDesc made all parameters.
+template <auto Write>
+void Bind(const TParamDesc& param, IAdoNetParameter& engineParam) {
+  try {
+    (static_cast<const TAdoNetParamDesc&>(param).*Write)(engineParam);
+  } catch (Exception& error) {
+    error.AddPlace("Parameter: " + param.GetName());
+    throw;
+  }
 }
 
 }  // namespace
@@ -77,6 +89,7 @@ void TAdoNetCommand::Prepare() {
 
 void TAdoNetCommand::Unprepare() {
   dataReader_.reset();
+  boundParams_.clear();
   engineCommand_.reset();
   TQXCommand::Unprepare();
 }
@@ -146,27 +159,39 @@ void TAdoNetCommand::ExecuteBatch(std::int32_t, std::int32_t) {
   throw Exception(adonetconsts::sBatchNotSupported);
 }
 
-// CreateParamDesc made all parameters.
+bool TAdoNetCommand::TBoundParam::Fits(const TParamDesc& param) const {
+  return DataType == param.GetDataType() && SubDataType == param.GetSubDataType() &&
+         Direction == param.GetParamType() && Name == param.GetName();
+}
+
 void TAdoNetCommand::BindParams() {
+  const bool isBound = std::ranges::equal(
+      boundParams_, GetParams(),
+      [](const TBoundParam& bound, const auto& param) { return bound.Fits(*param); });
+  if (!isBound) return MakeEngineParams();
+  for (std::size_t i = 0; i < boundParams_.size(); ++i)
+    Bind<&TAdoNetParamDesc::WriteValue>(GetParams()[static_cast<int>(i)],
+                                        *boundParams_[i].EngineParam);
+}
+
+void TAdoNetCommand::MakeEngineParams() {
+  boundParams_.clear();
   const auto collection = engineCommand_->GetCommandParameters();
   collection->ClearParameters();
+  std::vector<TBoundParam> made;
   for (const auto& param : GetParams()) {
-    const auto engineParam = engineCommand_->CreateCommandParameter();
-    try {
-      static_cast<const TAdoNetParamDesc&>(*param).BindTo(*engineParam);
-    } catch (Exception& error) {
-      error.AddPlace("Parameter: " + param->GetName());
-      throw;
-    }
-    collection->AddParameter(*engineParam);
+    made.push_back({engineCommand_->CreateCommandParameter(), param->GetName(),
+                    param->GetParamType(), param->GetDataType(), param->GetSubDataType()});
+    Bind<&TAdoNetParamDesc::BindTo>(*param, *made.back().EngineParam);
+    collection->AddParameter(*made.back().EngineParam);
   }
+  boundParams_ = std::move(made);
 }
 
 void TAdoNetCommand::ReadOutParams() {
-  const auto collection = engineCommand_->GetCommandParameters();
-  for (std::int32_t i = 0; i < GetParams().Count(); ++i) {
-    auto& param = static_cast<TAdoNetParamDesc&>(GetParams()[i]);
-    if (param.IsOutput()) param.ReadEngineValue(*collection->GetParameterByIndex(i));
+  for (std::size_t i = 0; i < boundParams_.size(); ++i) {
+    auto& param = static_cast<TAdoNetParamDesc&>(GetParams()[static_cast<int>(i)]);
+    if (param.IsOutput()) param.ReadEngineValue(*boundParams_[i].EngineParam);
   }
 }
 

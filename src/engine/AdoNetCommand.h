@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "dataaccess/QXCommand.h"
 #include "engine/bridge/AdoNetDataReader.h"
@@ -51,14 +52,26 @@ class TAdoNetCommand : public TQXCommand {
   std::unique_ptr<TSQLInfo> CreateSQLInfo() const override;
 
  private:
+  // A parameter that the engine command has, and as what it was bound.
+  struct TBoundParam {
+    std::shared_ptr<IAdoNetParameter> EngineParam;
+    std::string Name;
+    TParamDirection Direction;
+    TDataType DataType, SubDataType;
+
+    bool Fits(const TParamDesc& param) const;
+  };
+
   void InitEngineCommand();
   std::unique_ptr<TAdoNetDataReader> ExecuteEngineReader(TAdoNetCommandBehavior behavior);
   void BindParams();
+  void MakeEngineParams();
   void ReadOutParams();
   void Run();
   void NoteRows();
 
   std::shared_ptr<IAdoNetCommand> engineCommand_;
+  std::vector<TBoundParam> boundParams_;  // stay for the next execution with the same types
   std::unique_ptr<TAdoNetDataReader> dataReader_;
   std::int32_t commandTimeout_ = 60;
   std::int32_t rowsAffected_ = 0;

@@ -233,12 +233,15 @@ void TAdoNetParamDesc::BindTo(IAdoNetParameter& parameter) const {
   parameter.SetParameterName(GetName());
   parameter.SetParameterDirection(ParamTypeToAdoNetDirection(GetParamType()));
   if (GetNull() && GetDataType() == dkUnknown) return parameter.ClearParameter();
-  const TBinding& binding = FindBinding(GetDataType());
-  parameter.SetParameterDbType(GetAdoNetType(*this, binding));
+  parameter.SetParameterDbType(GetAdoNetType(*this, FindBinding(GetDataType())));
+  WriteValue(parameter);
+}
+
+void TAdoNetParamDesc::WriteValue(IAdoNetParameter& parameter) const {
   if (GetNull())
     parameter.ClearParameter();
   else if (!BindAsGuid(parameter))
-    binding.Write(parameter, GetValue());
+    FindBinding(GetDataType()).Write(parameter, GetValue());
 }
 
 bool TAdoNetParamDesc::BindAsGuid(IAdoNetParameter& parameter) const {

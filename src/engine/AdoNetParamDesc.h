@@ -12,6 +12,7 @@ class TAdoNetParamDesc : public TParamDesc {
   // Name, direction, type and value. A value of no data type fails with "Unsupported data type",
   // unless it is null.
   void BindTo(IAdoNetParameter& parameter) const;
+  void WriteValue(IAdoNetParameter& parameter) const;  // only that, the rest being the same
 
   // The value that the statement gave an output parameter.
   void ReadEngineValue(IAdoNetParameter& parameter);

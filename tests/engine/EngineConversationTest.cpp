@@ -67,6 +67,8 @@ TEST_F(EngineConversation, ChangesDataInATransaction) {
   insert->GetParams()[0].SetDataType(dkInt64);
   insert->GetParams()[0].SetValue(std::int64_t{7});
   insert->Execute();
+  insert->GetParams()[0].SetValue(std::int64_t{8});
+  insert->Execute();  // with the same parameters
   transaction.Commit();
   insert->Unprepare();
   EXPECT_EQ(EngineRecorder::Take(),
@@ -84,23 +86,28 @@ TEST_F(EngineConversation, ChangesDataInATransaction) {
             "SetParameterDbType 12\n"
             "SetParameterAsInt64 7\n"
             "AddParameter\n"
-            "ReleaseParameter\n"
             "CreateCommandParameter\n"
             "SetParameterName 'name'\n"
             "SetParameterDirection 1\n"
             "ClearParameter\n"
             "AddParameter\n"
-            "ReleaseParameter\n"
             "ReleaseParameterCollection\n"
             "ExecuteCommandReader2 4\n"
-            "GetCommandParameters\n"
-            "ReleaseParameterCollection\n"
+            "GetDataReaderFieldCount\n"
+            "GetDataReaderRecordsAffected\n"
+            "CloseDataReader\n"
+            "ReleaseDataReader\n"
+            "SetParameterAsInt64 8\n"
+            "ClearParameter\n"
+            "ExecuteCommandReader2 4\n"
             "GetDataReaderFieldCount\n"
             "GetDataReaderRecordsAffected\n"
             "CloseDataReader\n"
             "ReleaseDataReader\n"
             "CommitTransaction\n"
             "ReleaseTransaction\n"
+            "ReleaseParameter\n"
+            "ReleaseParameter\n"
             "ReleaseCommand\n");
 }
 
@@ -130,12 +137,7 @@ TEST_F(EngineConversation, DescribesAResultBeforeItRunsTheStatement) {
   EXPECT_EQ(TakeActions(),
             "CloseDataReader\n"
             "ReleaseDataReader\n"
-            "GetCommandParameters\n"
-            "ClearParameters\n"
-            "ReleaseParameterCollection\n"
             "ExecuteCommandReader2 4\n"
-            "GetCommandParameters\n"
-            "ReleaseParameterCollection\n"
             "GetDataReaderFieldCount\n");
   records->Open();
   EXPECT_EQ(EngineRecorder::Take(),
