@@ -22,7 +22,7 @@ COLUMNS = [
     ("quantity", "INT", "i % 1000"),
     ("price", "FLOAT", "i * 0.25"),
     ("name", "NVARCHAR(100)", "'Account number ' || i"),
-    ("city", "NVARCHAR(20)", "'Město ' || i % 50"),
+    ("city", "NVARCHAR(20)", "'Město ' || (i % 50)"),
     ("active", "BIT", "i % 2"),
     ("created", "DATETIME", "datetime('2020-01-01', i || ' minutes')"),
     ("note", "NVARCHAR(100)", "NULL"),
@@ -43,6 +43,7 @@ def fill(path):
         columns = ", ".join(f"{name} {kind}" for name, kind, _ in COLUMNS)
         values = ", ".join(value for _, _, value in COLUMNS)
         database.execute(f"CREATE TABLE account ({columns})")
+        database.execute("CREATE TABLE pair (id INTEGER, name NVARCHAR(100))")
         database.execute(
             "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)"
             f" INSERT INTO account SELECT {values} FROM n", [ROWS])
@@ -52,6 +53,19 @@ def fill(path):
 def report(what, seconds, reference=None):
     ratio = f"{seconds / reference:8.2f} x sqlite3" if reference else ""
     print(f"{what:28} {seconds * 1000:9.2f} ms {ratio}")
+
+
+def peak_memory(module, arguments, sql):
+    """KiB that a program of its own needs to hold all rows of the query at once."""
+    program = f"""if True:
+        import resource, {module}
+        peak = lambda: resource.getrusage(resource.RUSAGE_SELF).ru_maxrss
+        cursor = {module}.connect({arguments}).cursor()
+        before = peak()
+        cursor.execute({sql!r})
+        rows = cursor.fetchall()
+        print(peak() - before)"""
+    return int(subprocess.check_output([sys.executable, "-c", program]))
 
 
 def main():
@@ -83,6 +97,33 @@ def main():
                 times.append(best(read))
                 connection.close()
             report(what, *times)
+
+        new_cursors, inserts = [], []
+        for connection in (vornask.connect(Server=path), sqlite3.connect(path)):
+            def read_anew():
+                for _ in range(100):
+                    cursor = connection.cursor()
+                    cursor.execute("SELECT * FROM account WHERE rowid = 7")
+                    assert len(cursor.fetchall()) == 1
+
+            def insert():
+                connection.cursor().executemany("INSERT INTO pair VALUES (?, ?)", pairs)
+                connection.rollback()
+
+            pairs = [(i, f"Pair number {i}") for i in range(5000)]
+            if connection.__class__.__module__ != "sqlite3":
+                connection.autocommit = False
+            new_cursors.append(best(read_anew))
+            inserts.append(best(insert))
+            connection.close()
+        report("the same, new cursors", *new_cursors)
+        report(f"executemany, {len(pairs)} rows", *inserts)
+
+        many = "SELECT a.* FROM account a, (SELECT rowid FROM account LIMIT 10)"
+        ours = peak_memory("vornask", f"Server={path!r}", many)
+        reference = peak_memory("sqlite3", repr(path), many)
+        print(f"{f'peak memory, {ROWS * 10} rows':28} {ours / 1024:9.0f} MB {ours / reference:8.2f}"
+              " x sqlite3")
 
 
 if __name__ == "__main__":
