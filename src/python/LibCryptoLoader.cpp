@@ -28,15 +28,20 @@ void* FindFunction(void* library, const char* name) {
   throw Exception(std::string(dlerror()));
 }
 
-}  // namespace
-
-void LoadLibCrypto() {
+bool Load() {
   // Python's own modules share it. It stays loaded: its functions run at the end of the process.
-  static void* const library = dlopen(kLibrary, RTLD_NOW | RTLD_LOCAL);
+  void* const library = dlopen(kLibrary, RTLD_NOW | RTLD_LOCAL);
   if (!library) throw Exception("Signing in needs the library " + std::string(kLibrary));
 #define LIBCRYPTO_FUNCTION(name) libcrypto_##name = FindFunction(library, #name);
 #include "LibCryptoFunctions.def"
 #undef LIBCRYPTO_FUNCTION
+  return true;
+}
+
+}  // namespace
+
+void LoadLibCrypto() {
+  [[maybe_unused]] static const bool isLoaded = Load();  // tried again after a failure
 }
 
 }  // namespace vornask

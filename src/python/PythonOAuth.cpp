@@ -13,7 +13,6 @@
 #include "python/PythonError.h"
 
 namespace vornask {
-
 namespace {
 
 [[noreturn]] void FailOperational(std::string_view message) {

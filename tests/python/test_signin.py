@@ -149,7 +149,8 @@ class ProviderTest(unittest.TestCase):
                 page = self.folder / ("page-" + scheme)
                 opener = self.folder / "xdg-open"
                 opener.write_text(
-                    "#!/bin/sh\nchromium --headless --no-sandbox --disable-gpu --dump-dom"
+                    "#!/bin/sh\nunset LD_PRELOAD  # a sanitizer is for the module alone\n"
+                    "chromium --headless --no-sandbox --disable-gpu --dump-dom"
                     " --ignore-certificate-errors --user-data-dir=%s --proxy-server=127.0.0.1:%d"
                     ' "$1" >%s.new\nmv %s.new %s' % (self.folder / scheme, port, page, page, page))
                 opener.chmod(0o700)

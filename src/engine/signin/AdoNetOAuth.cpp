@@ -15,7 +15,6 @@
 #include "json/VlJson.h"
 
 namespace vornask {
-
 namespace {
 
 constexpr int kTokenRequestTimeout = 30;  // seconds
