@@ -126,7 +126,7 @@ std::shared_ptr<Statement> Command::Compile() {
 void Command::BindParameters(Statement& statement) const {
   for (int i = 1; i <= statement.ParameterCount(); ++i) {
     const std::string_view name = statement.ParameterName(i);
-    const Parameter* parameter = parameters_->Find(name);
+    const Parameter* parameter = parameters_->Find(name, static_cast<std::size_t>(i) - 1);
     if (!parameter) throw Exception("The parameter '" + std::string(name) + "' has no value.");
     statement.Bind(i, parameter->GetValue());
   }

@@ -35,10 +35,13 @@ void Parameter::SetParameterAsCharpTicks(std::int64_t value) {
                                    : FormatDateTime(value);
 }
 
-const Parameter* ParameterCollection::Find(std::string_view name) const {
-  const auto found = std::find_if(parameters_.begin(), parameters_.end(), [&](const auto& held) {
-    return SameTextAscii(WithoutMarker(held->GetParameterName()), WithoutMarker(name));
-  });
+const Parameter* ParameterCollection::Find(std::string_view name, std::size_t likelyIndex) const {
+  const auto isNamed = [name = WithoutMarker(name)](const auto& held) {
+    return SameTextAscii(WithoutMarker(held->GetParameterName()), name);
+  };
+  if (likelyIndex < parameters_.size() && isNamed(parameters_[likelyIndex]))
+    return parameters_[likelyIndex].get();
+  const auto found = std::find_if(parameters_.begin(), parameters_.end(), isNamed);
   return found == parameters_.end() ? nullptr : found->get();
 }
 

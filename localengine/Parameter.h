@@ -119,7 +119,7 @@ class Parameter {
 class ParameterCollection {
  public:
   // The parameter of that name, or null.
-  const Parameter* Find(std::string_view name) const;
+  const Parameter* Find(std::string_view name, std::size_t likelyIndex = 0) const;
 
   static Status ReleaseParameterCollection(Handle handle) {
     return Registry::Get().Release<ParameterCollection>(handle);
