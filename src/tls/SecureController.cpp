@@ -209,13 +209,18 @@ void TSecureController::ReceiveRecords() {
   if (count == 0) throw EVlError(TVlErrorCode::seConnectionClosed);
   recordLayer_.AddReceived(count);
   try {
+    // Only a handshake has answers. Otherwise nothing here waits for a writer, or two ends that
+    // both send much would wait for one another to read.
+    bool hasAnswers = false;
     while (!isClosed_) {
       const auto record = recordLayer_.ReadRecord();
       if (!record) break;
+      hasAnswers = hasAnswers || layer_->IsHandshaking();
       ProcessRecord(*record);
+      hasAnswers = hasAnswers || layer_->IsHandshaking();
     }
-    recordLayer_.Flush();
-    RenewKeys();
+    if (hasAnswers) recordLayer_.Flush();
+    RequestNewKeys();
     if (isRenegotiationWanted_.exchange(false)) StartRenegotiation();
   } catch (const std::exception& error) {
     if (!isPeerGone_) SendAlertRecord(GetAlertFor(error));
@@ -274,21 +279,18 @@ void TSecureController::ProcessAlert(TByteView text) {
   throw EVlError::CreateFmt(TVlErrorCode::seFailureAlert, int{text[1]});
 }
 
-// The peer may ask for new keys, and ours to read with wear out too.
-void TSecureController::RenewKeys() {
+// The keys that we read with wear out too. The peer's own wish is answered before our next data.
+void TSecureController::RequestNewKeys() {
   if (layer_->IsHandshaking() || layer_->GetProtocol() != TVlSSLProtocol::spTls13) return;
   const std::uint64_t records = recordLayer_.GetReceivedRecords();
   if (records > kMaxRecords)
     SendAlert(adUnexpectedMessage, TVlErrorCode::seErrorHandshakeProcedure);
   if (records <= kRecordsBeforeNewKeys) areKeysRequested_ = false;
-  const bool isRequest = records > kRecordsBeforeNewKeys && !areKeysRequested_;
-  if (!isRequest && !layer_->IsKeyUpdateRequested()) return;
-  // A writer that is stuck answers before its next data: reading never waits for it.
+  if (records <= kRecordsBeforeNewKeys || areKeysRequested_) return;
   const std::unique_lock lock(recordLayer_.GetWriteLock(), std::try_to_lock);
-  if (!lock) return;
-  areKeysRequested_ = areKeysRequested_ || isRequest;
-  layer_->SendKeyUpdate(isRequest ? TVlKeyUpdateRequest::kurUpdateRequested
-                                  : TVlKeyUpdateRequest::kurUpdateNotRequested);
+  if (!lock) return;  // a writer is stuck: with one of the next records
+  areKeysRequested_ = true;
+  layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateRequested);
   recordLayer_.Flush();
 }
 

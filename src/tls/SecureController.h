@@ -53,8 +53,10 @@ class TSecureController {
     received_.SetOnDataReceived(std::move(event));
   }
 
-  void Renegotiate();  // a key update in TLS 1.3
-  void Shutdown();     // says farewell
+  // A key update in TLS 1.3. Below it, a client's new handshake belongs to the thread that reads:
+  // one that waits for data begins it with the next record.
+  void Renegotiate();
+  void Shutdown();  // says farewell
   // Ends whatever other threads do here. The next Read or Write throws the error, once.
   void Close(std::exception_ptr error = nullptr) noexcept;
   bool GetConnected() const { return !isClosed_; }
@@ -83,7 +85,7 @@ class TSecureController {
   void ProcessData(TByteView text);
   void ProcessAlert(TByteView text);
   void CountIdleRecord();
-  void RenewKeys();
+  void RequestNewKeys();
   void StartRenegotiation();
   void SaveSessionInfo();
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <mutex>
 
 #include "tls/HandshakeProtocols.h"
 #include "tls/ServerSelection.h"
@@ -70,12 +69,8 @@ void TServerHandshakeLayer::ProcessClientHello(THandshakeMessage& message) {
     message.Reader.ReadBytes(message.Reader.Rest().size());
     return;
   }
-  if (!IsHandshaking()) {
-    // A writer finishes what it began under the keys so far.
-    const std::scoped_lock lock(RecordLayer.GetWriteLock());
-    SetHandshaking(true);
-    GetService().ClearSecrets();
-  }
+  if (!IsHandshaking()) GetService().ClearSecrets();
+  SetHandshaking(true);
 
   hello_ = TClientHello::Read(message.Reader);
   Options.ClientHelloExtensions.ReadExtensions(message.Reader, TExtensionPlace::ClientHello);
@@ -208,7 +203,7 @@ void TServerHandshakeLayer::ChooseSession12() {
 
 // A resumed session shows no certificate again: who requires one must know it from the ticket.
 bool TServerHandshakeLayer::IsResumable(const std::optional<TVlSSLSessionInfo>& session) const {
-  return session && session->Protocol == GetProtocol() &&
+  return session && !session->MasterSecret.empty() && session->Protocol == GetProtocol() &&
          (!Options.IsClientCertificateRequired || session->RemoteCertificate);
 }
 

@@ -236,6 +236,7 @@ TEST_F(SecureController, AnswersAKeyUpdateAndGoesOn) {
   TBytes target(1);
   EXPECT_EQ(controller_->Read(target, Soon()), 1u);
 
+  controller_->Write(target, Soon());
   const std::size_t count = sockets_.second->Receive(peer_.Records.GetSpace());
   peer_.Records.AddReceived(count);
   const auto answer = peer_.Records.ReadRecord();
@@ -289,6 +290,28 @@ TEST(SecureControllerThreads, KeepsTheDataOfEachWriteTogether) {
     const auto block = std::span(received).subspan(begin, kSize);
     ASSERT_EQ(std::ranges::count(block, block[0]), static_cast<std::ptrdiff_t>(kSize));
   }
+}
+
+// More than the sockets hold: each side must go on reading while its writer waits for the other.
+TEST(SecureControllerThreads, SendsMuchInBothDirectionsAtOnce) {
+  TConnection connection;
+  const TBytes data(4 << 20);
+  const auto exchange = [&](TSecureController& controller) {
+    std::thread writer([&] {
+      controller.Renegotiate();
+      controller.Write(data, Soon());
+    });
+    TBytes received(data.size());
+    for (std::size_t end = 0; end < received.size();) {
+      const std::size_t count = controller.Read(std::span(received).subspan(end), Soon());
+      if (count == 0) break;
+      end += count;
+    }
+    writer.join();
+  };
+  std::thread left([&] { exchange(*connection.Left); });
+  exchange(*connection.Right);
+  left.join();
 }
 
 TEST(SecureControllerThreads, LetsBothSidesCloseAtOnce) {

@@ -1,5 +1,6 @@
 #include "tls/handshake/HandshakeLayer.h"
 
+#include <mutex>
 #include <utility>
 
 #include "tls/handshake/RemoteCertificate.h"
@@ -54,6 +55,9 @@ void THandshakeLayer::Expect(std::initializer_list<TVlHandshakeType> messages) {
 }
 
 void THandshakeLayer::SetHandshaking(bool value) {
+  // A writer finishes what it began under the keys so far.
+  const std::scoped_lock lock(RecordLayer.GetWriteLock());
+  ignoredRequests_ = 0;
   isRenegotiation_ = isRenegotiation_ || !value;
   handshaking_ = value;
 }
@@ -124,7 +128,7 @@ void THandshakeLayer::ProcessKeyUpdate(THandshakeMessage& message) {
     SendAlert(adIllegalParameter, TVlErrorCode::seInvalidMessage);
   service_->UpdateTrafficSecret(false);
   ApplyKeys(false);
-  // Answered by whoever gets the write lock next: a writer may be stuck in it, and reading goes on.
+  // Answered before our next data: reading doesn't wait for a writer that is stuck.
   if (request == WireCode(TVlKeyUpdateRequest::kurUpdateRequested)) keyUpdateRequested_ = true;
 }
 

@@ -113,6 +113,7 @@ void TClientHandshake13::AnswerLaterRequest() {
   const std::scoped_lock lock(layer_.RecordLayer.GetWriteLock());
   SendCertificateIfRequested();
   layer_.SendFinished();
+  layer_.RecordLayer.Flush();
   service_.ClearSecrets();
   ExpectLaterMessages();
 }
