@@ -14,7 +14,7 @@ namespace vornask {
 namespace {
 
 // Nobody waits for the outcome.
-void Close(std::unique_ptr<TQXConnection> connection) {
+void CloseConnection(std::unique_ptr<TQXConnection> connection) {
   try {
     connection->Disconnect();
   } catch (const std::exception&) {
@@ -47,8 +47,16 @@ TPoolLease::TPoolLease(std::shared_ptr<TQXConnectionPool> pool) : pool_(std::mov
   version_ = pool_->version_;
 }
 
-TQXConnectionPool::~TQXConnectionPool() {
-  for (TIdle& idle : idle_) Close(std::move(idle.Connection));
+TQXConnectionPool::~TQXConnectionPool() { Close(); }
+
+void TQXConnectionPool::Close() {
+  std::deque<TIdle> idle;
+  {
+    const std::lock_guard lock(mutex_);
+    isClosed_ = true;
+    idle.swap(idle_);
+  }
+  for (TIdle& each : idle) CloseConnection(std::move(each.Connection));
 }
 
 std::size_t TQXConnectionPool::GetIdleCount() const {
@@ -65,7 +73,7 @@ std::unique_ptr<TQXConnection> TQXConnectionPool::GetConnection(
     if (idle.Version == version_ && (!parameters_.Validate || Answers(*idle.Connection))) {
       own = std::move(idle.Connection);
     } else {
-      Close(std::move(idle.Connection));
+      CloseConnection(std::move(idle.Connection));
     }
   }
   own->poolLease_ = std::move(lease);
@@ -85,7 +93,7 @@ bool TQXConnectionPool::PutConnection(std::unique_ptr<TQXConnection> connection)
     }
     if (StoreIdle(idle)) return true;
   }
-  Close(std::move(idle.Connection));
+  CloseConnection(std::move(idle.Connection));
   return false;
 }
 
@@ -126,13 +134,14 @@ TQXConnectionPool::TIdle TQXConnectionPool::TakeToCheck() {
 }
 
 void TQXConnectionPool::EndCheck(TIdle idle, bool keep) {
-  if (!keep || !StoreIdle(idle)) Close(std::move(idle.Connection));
+  if (!keep || !StoreIdle(idle)) CloseConnection(std::move(idle.Connection));
   FreePlace();
 }
 
 bool TQXConnectionPool::StoreIdle(TIdle& idle) {
   const std::lock_guard lock(mutex_);
-  if (std::cmp_greater_equal(idle_.size(), std::max(parameters_.MaxPoolSize, 0))) return false;
+  if (isClosed_ || std::cmp_greater_equal(idle_.size(), std::max(parameters_.MaxPoolSize, 0)))
+    return false;
   idle_.push_back(std::move(idle));
   return true;
 }
@@ -175,6 +184,7 @@ void TQXConnectionPool::Validate() {
 
 TQXConnectionPoolManager::~TQXConnectionPoolManager() {
   validator_ = {};  // asks the thread to stop and waits for it
+  Clear();
 }
 
 std::unique_ptr<TQXConnection> TQXConnectionPoolManager::GetConnection(
@@ -222,8 +232,12 @@ void TQXConnectionPoolManager::ValidatePools(const std::stop_token& stop) {
 
 void TQXConnectionPoolManager::Clear() {
   std::vector<std::shared_ptr<TQXConnectionPool>> pools;
-  const std::lock_guard lock(mutex_);
-  pools.swap(pools_);
+  {
+    const std::lock_guard lock(mutex_);
+    pools.swap(pools_);
+  }
+  // A lent connection keeps its pool alive, but not the idle ones beside it.
+  for (const auto& pool : pools) pool->Close();
 }
 
 void TQXConnectionPoolManager::Invalidate() {

@@ -72,6 +72,8 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
   void Validate();
   // Every connection made so far is closed instead of being lent again.
   void Invalidate() { ++version_; }
+  // Closes the idle connections, and from now on each one that comes back.
+  void Close();
 
  private:
   friend class TPoolLease;
@@ -87,7 +89,7 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
   // Takes one to check or to close. It counts as lent, so that nobody opens another in its place.
   TIdle TakeToCheck();
   void EndCheck(TIdle idle, bool keep);  // stores or closes it
-  bool StoreIdle(TIdle& idle);           // false when there are enough
+  bool StoreIdle(TIdle& idle);           // false when there are enough, or the pool is closed
   bool CanKeep(const TIdle& idle) const;
 
   const TPoolKind kind_;
@@ -98,6 +100,7 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
   std::condition_variable placeFreed_;
   std::int32_t lent_ = 0;   // or being checked
   std::deque<TIdle> idle_;  // the one returned first is lent first
+  bool isClosed_ = false;
   std::int64_t returnNumber_ = 0;
   std::array<std::int64_t, 8> returnHistory_{};  // returnNumber_ at the last passes, newest first
   std::int64_t surplus_ = 0;                     // of idle connections, at the last pass

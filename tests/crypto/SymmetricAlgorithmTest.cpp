@@ -109,7 +109,7 @@ constexpr struct {
   TCipherKind Kind;
   std::string_view Key, Nonce, AdditionalData, Text, Encrypted, Tag;
 } kAeadVectors[] = {
-    // The GCM specification's test cases 4 and 16
+    // Test cases 4 and 16 of those published with GCM
     {AES, "feffe9928665731c6d6a8f9467308308", "cafebabefacedbaddecaf888",
      "feedfacedeadbeeffeedfacedeadbeefabaddad2",
      "d9313225f88406e5a55909c5aff5269a86a7a9531534f7da2e4c303d8a318a72"

@@ -212,6 +212,22 @@ TEST_F(ConnectionPool, ClosesIdleConnectionsThatDoNotAnswer) {
   EXPECT_EQ(Server.Checks, 3);
 }
 
+TEST_F(ConnectionPool, ClosesIdleConnectionsWithItsManagerThoughOneIsLent) {
+  std::unique_ptr<TQXConnection> lent;
+  {
+    TQXConnectionPoolManager manager;
+    lent = manager.GetConnection(Parameters, Make());
+    lent->Connect({});
+    auto other = manager.GetConnection(Parameters, Make());
+    other->Connect({});
+    TQXConnection::ReturnToPool(std::move(other));
+    EXPECT_EQ(Server.Open, 2);
+  }
+  EXPECT_EQ(Server.Open, 1);
+  TQXConnection::ReturnToPool(std::move(lent));
+  EXPECT_EQ(Server.Open, 0);
+}
+
 TEST_F(ConnectionPool, ServesManyThreads) {
   for (const TPoolKind kind : {TPoolKind::pkOverflow, TPoolKind::pkLocal}) {
     Parameters.MaxPoolSize = 4;
