@@ -57,6 +57,8 @@ void TVlSecureConnection::Open(const TDeadline& deadline) {
 
 void TVlSecureConnection::StartTls(const TVlSSLClientOptions& options,
                                    const std::optional<TVlSSLSessionInfo>& session) {
+  // A proxy that sends on after opening the tunnel would be taken for the server behind it.
+  if (begin_ != end_) throw HttpException(0, "Protocol error: message is invalid");
   interrupt_.reset();
   vio_->OnClose = nullptr;
   auto client = std::make_unique<TVlSSLClient>();

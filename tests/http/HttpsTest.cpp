@@ -21,6 +21,16 @@ TVlHttpWebRequest Trusting(THttpServer& server, const std::string& host = "local
   return request;
 }
 
+// Until one of both sides ends.
+void Forward(TQXVio& from, TQXVio& to) {
+  try {
+    for (std::string text; !(text = Receive(from, 1)).empty();) Send(to, text);
+  } catch (const SocketException&) {
+  }
+  from.Close();
+  to.Close();
+}
+
 TEST(Https, ReachesOnlyTheServerThatItMeans) {
   THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
   EXPECT_EQ(Trusting(server).GetResponse()->ReadAsString(), "secret");
@@ -61,6 +71,25 @@ TEST(Https, NeverFollowsARedirectOutOfTls) {
   THttpServer server([&](const std::string&) { return answer; }, Now());
   EXPECT_THROW(Trusting(server).GetResponse(), HttpException);
   EXPECT_TRUE(plain.GetRequests().empty());
+}
+
+TEST(Https, TakesNothingFromAProxyForTheServersAnswer) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  TVlCustomTCPServer proxy;
+  proxy.OnProcessConnection = [&](TQXVioTcp& vio) {
+    for (std::string head; !head.ends_with("\r\n\r\n");) head += Receive(vio, 1);
+    Send(vio, "HTTP/1.1 200 Go\r\n\r\n" + THttpServer::Ok("forged"));
+    TQXVioTcp target("127.0.0.1", server.GetPort(), TIPVersion::ivIPv4);
+    target.Connect(TDeadline::After(10s));
+    std::thread back([&] { Forward(target, vio); });
+    Forward(vio, target);
+    back.join();
+  };
+  proxy.Open({.BindAddress = "127.0.0.1"});
+  TVlHttpWebRequest request = Trusting(server);
+  request.Proxy = {.Address = "127.0.0.1", .Port = proxy.GetPort()};
+  EXPECT_THROW(request.GetResponse(), HttpException);
+  EXPECT_TRUE(server.GetRequests().empty());
 }
 
 TEST(Download, HasLimits) {
