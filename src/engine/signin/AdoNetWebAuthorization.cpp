@@ -93,7 +93,10 @@ std::string TOAuthThread::Answer(TQXVio& vio, std::string request) const {
     request.append(block.begin(), block.begin() + count);
   }
   if (!request.starts_with("GET ")) return {};
-  vio.Write(AsBytes(Format(kPage, homeUrl_)));
+  try {
+    vio.Write(AsBytes(Format(kPage, homeUrl_)));
+  } catch (const Exception&) {  // a browser that is gone has still brought its answer
+  }
   return request;
 }
 

@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "../../http/HttpServer.h"
 #include "TestBrowser.h"
@@ -152,6 +155,23 @@ TEST_F(SignInTest, IsNotDisturbedByOtherConnections) {
   EXPECT_EQ(WaitForResult().RefreshToken, "r1");
   Redirect("code=2");
   EXPECT_EQ(GetTokenRequests().size(), 1u);
+}
+
+TEST_F(SignInTest, TakesTheAnswerOfABrowserThatIsGone) {
+  StartSignIn();
+  const std::string request =
+      "GET /?code=1&state=" + GetParameter(Address, "state") + " HTTP/1.1\r\n\r\n";
+  const sockaddr_in address{.sin_family = AF_INET,
+                            .sin_port = htons(static_cast<std::uint16_t>(Port)),
+                            .sin_addr = {htonl(INADDR_LOOPBACK)},
+                            .sin_zero = {}};
+  const linger reset{.l_onoff = 1, .l_linger = 0};  // closing refuses whatever still comes
+  const int browser = socket(AF_INET, SOCK_STREAM, 0);
+  ASSERT_EQ(connect(browser, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+  setsockopt(browser, SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
+  EXPECT_EQ(send(browser, request.data(), request.size(), 0), std::ssize(request));
+  close(browser);
+  EXPECT_EQ(WaitForResult().RefreshToken, "r1");
 }
 
 TEST_F(SignInTest, TakesThePortThatIsFree) {
