@@ -90,8 +90,10 @@ void TVlHttpWebResponse::FindBody(TVlRequestMethod method) {
   const auto status = GetStatusCode();
   leavesHttp_ =
       status == scSwitchingProtocols || (method == TVlRequestMethod::rmCONNECT && StatusCode < 300);
-  const bool hasCoding = Headers.IndexOf("Transfer-Encoding") >= 0;
-  if (!hasCoding) {
+  std::string codings;  // several lines are one list
+  for (const auto& [name, value] : Headers)
+    if (SameTextAscii(name, "Transfer-Encoding")) codings += value + ',';
+  if (codings.empty()) {
     for (const auto& [name, value] : Headers) {
       if (!SameTextAscii(name, "Content-Length")) continue;
       const auto length = ParseLength(value, 10);
@@ -103,7 +105,7 @@ void TVlHttpWebResponse::FindBody(TVlRequestMethod method) {
   if (method == TVlRequestMethod::rmHEAD || leavesHttp_ || status == scNoContent ||
       status == scNotModified)
     body_.emplace(*connection_, Headers, TFraming::Length, 0);
-  else if (TVlHttpParser::CommaListContains("chunked", Headers.GetValue("Transfer-Encoding")))
+  else if (TVlHttpParser::CommaListContains("chunked", codings))
     body_.emplace(*connection_, Headers, TFraming::Chunked);
   else if (ContentLength >= 0)
     body_.emplace(*connection_, Headers, TFraming::Length, ContentLength);

@@ -32,6 +32,9 @@ TEST(HttpResponse, FindsTheEndOfEachBody) {
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\nContent-Length: 1\r\n\r\n"
        "5;name=value\r\nhello\r\nA\r\n, 10 bytes\r\n000\r\nTrailer: x\r\n\r\n",
        "hello, 10 bytes"},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: identity\r\nTransfer-Encoding: chunked\r\n\r\n"
+       "5\r\nhello\r\n0\r\n\r\n",
+       "hello"},
       {"HTTP/1.1 100 Continue\r\n\r\nHTTP/1.1 103 Early Hints\r\nLink: x\r\n\r\n"
        "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok",
        "ok"},
