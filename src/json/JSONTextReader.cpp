@@ -271,16 +271,13 @@ TCustomJSONReader::TRegex TJSONTextReader::ReadRegex() {
   return value;
 }
 
-// "$ref" begins other objects too, such as the references within a schema. They stay objects.
+// "$ref" begins other objects too, which stay objects: the references within a schema, and those to
+// documents, whose "$id" is a value of its own: {"$ref":"c","$id":{"$oid":"..."}}.
 bool TJSONTextReader::TakeDBPointer() {
   std::string id;
-  if (!scanner_.Take(':') || !scanner_.TakeQuoted(dbPointer_.Ref) || !scanner_.Take(',') ||
-      !scanner_.TakeName("$id"))
-    return false;
-  const bool nested = scanner_.Take('{');
-  if (nested && !scanner_.TakeName("$oid")) return false;
-  return scanner_.TakeQuoted(id) && ToObjectId(id, dbPointer_.Id) &&
-         (!nested || scanner_.Take('}')) && scanner_.Take('}');
+  return scanner_.Take(':') && scanner_.TakeQuoted(dbPointer_.Ref) && scanner_.Take(',') &&
+         scanner_.TakeName("$id") && scanner_.TakeQuoted(id) && ToObjectId(id, dbPointer_.Id) &&
+         scanner_.Take('}');
 }
 
 TCustomJSONReader::TDBPointer TJSONTextReader::ReadDBPointer() { return std::move(dbPointer_); }

@@ -154,8 +154,7 @@ void TJSONTextWriter::WriteRegex(std::string_view pattern, std::string_view opti
 void TJSONTextWriter::WriteDBPointer(std::string_view ref, const TObjectIdBytes& id) {
   WriteObjectBegin();
   WriteMember("$ref", ref);
-  WriteName("$id");
-  WriteObjectId(id);
+  WriteMember("$id", BinToHex(id));
   WriteObjectEnd();
 }
 

@@ -95,7 +95,7 @@ TEST(JSONText, ReadsEveryFormOfExtendedValues) {
       {R"({"$regularExpression":{"pattern":"a","options":"i"}})",
        R"({"$regex":"a","$options":"i"})"},
       {R"({"$ref":"c","$id":"000102030405060708090a0b"})",
-       R"({"$ref":"c","$id":{"$oid":"000102030405060708090A0B"}})"},
+       R"({"$ref":"c","$id":"000102030405060708090A0B"})"},
       {R"({"$minkey":1})", R"({"$minKey":1})"},
       {R"([{"$undefined":true}])", R"([{"$undefined":true}])"},
       {R"({"$numberDecimal":1.50})", R"({"$numberDecimal":"1.50"})"},

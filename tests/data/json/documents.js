@@ -40,6 +40,7 @@ const values = {
   decimalNaN: bson.Decimal128.fromString('NaN'),
   minKey: new bson.MinKey(),
   maxKey: new bson.MaxKey(),
+  reference: new bson.DBRef('c', new bson.ObjectId('000102030405060708090a0b')),
 };
 
 function write() {
