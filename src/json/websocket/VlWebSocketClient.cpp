@@ -102,7 +102,8 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
 void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSettings& settings,
                                TVlCancellationToken& cancel) {
   const auto connection = std::make_shared<TWebSocketConnection>(
-      std::move(upgrade.Connection), settings.Options.MaxReceivedFrameSize);
+      std::move(upgrade.Connection), settings.Options.MaxReceivedFrameSize,
+      settings.Options.MaxWaitingSize);
   {
     const std::lock_guard guard(lock_);
     cancel.ThrowIfCancellationRequested();
@@ -195,6 +196,7 @@ void TVlWebSocketClient::Close(TVlWebSocketCloseStatus status, std::string_view 
   guard.unlock();
   if (connecting) return connecting->Cancel();
   if (!connection) throw WebSocketException(sClientClosed);
+  connection->Room->StopWaiting();
   try {
     SendCloseFrame(*connection, GetCloseCode(status), description, deadline);
   } catch (...) {
@@ -315,12 +317,14 @@ void TVlWebSocketClient::CloseFrameReceived(TWebSocketConnection& connection,
 void TVlWebSocketClient::DataFrameReceived(const TWebSocketConnection& connection,
                                            TWebSocketFrame frame) {
   const auto type = frame.Type == ftText ? mtText : frame.Type == ftClose ? mtClose : mtBinary;
+  if (type != mtClose && !connection.Room->Wait()) return;
+  auto stay = connection.Room->Enter(frame.Payload.size());
   if (OnMessage)
-    return Post([this, data = std::move(frame.Payload), type, isFinal = frame.IsFinal] {
-      OnMessage(data, type, isFinal);
-    });
+    return Post([this, data = std::move(frame.Payload), type, isFinal = frame.IsFinal,
+                 stay = std::move(stay)] { OnMessage(data, type, isFinal); });
   const std::lock_guard guard(lock_);
-  if (connection_.get() == &connection) queue_.Add({std::move(frame.Payload), type, frame.IsFinal});
+  if (connection_.get() == &connection)
+    queue_.Add({std::move(frame.Payload), type, frame.IsFinal, std::move(stay)});
 }
 
 void TVlWebSocketClient::Post(std::function<void()> event) {

@@ -71,7 +71,8 @@ class TVlWebSocketClient {
   // the end can still be received.
   std::size_t Receive(std::span<std::uint8_t> target, TVlWebSocketMessageType& type,
                       bool& endOfMessage);
-  // The whole first message, waiting so long for each of its frames.
+  // The whole first message, waiting so long for each of its frames. One that is longer than
+  // MaxWaitingSize may come only in parts.
   using TTimeout = std::optional<std::chrono::milliseconds>;  // without one: ReadWriteTimeout
   TBytes ReceiveMessage(TVlWebSocketMessageType& type, TTimeout timeout = {});
   void ReceiveMessage(TStream& stream, TVlWebSocketMessageType& type, TTimeout timeout = {});

@@ -145,6 +145,7 @@ bool TWebSocketConnection::Disconnect() noexcept {
     if (isDisconnected_.exchange(true)) return false;
     pongArrived_.notify_all();
   }
+  Room->StopWaiting();
   transport_->Close();
   return true;
 }

@@ -19,13 +19,19 @@
 #include "foundation/SimpleSemaphore.h"
 #include "http/VlSecureConnection.h"
 #include "json/websocket/WebSocketFrame.h"
+#include "json/websocket/WebSocketRoom.h"
 
 namespace vornask {
 
 class TWebSocketConnection {
  public:
-  TWebSocketConnection(std::unique_ptr<TVlSecureConnection> transport, std::size_t maxPayload)
-      : transport_(std::move(transport)), reader_(maxPayload) {}
+  TWebSocketConnection(std::unique_ptr<TVlSecureConnection> transport, std::size_t maxPayload,
+                       std::size_t maxWaiting)
+      : Room(std::make_shared<TWebSocketRoom>(maxWaiting)),
+        transport_(std::move(transport)),
+        reader_(maxPayload) {}
+
+  const std::shared_ptr<TWebSocketRoom> Room;  // for what has arrived
 
   // Both are called by the connection's own thread. False: nothing more is wanted. What goes wrong,
   // the end of the transport and what onFrame throws included, ends it too; after Disconnect nobody

@@ -38,7 +38,10 @@ void TWebSocketQueue::Add(TVlWebSocketDataFrame frame) {
 
 bool TWebSocketQueue::WaitForFrames(std::unique_lock<std::mutex>& guard, std::size_t count,
                                     const TDeadline& deadline) {
-  return deadline.Wait(changed_, guard, [&] { return frames_.size() >= count || hasEnded_; });
+  return deadline.Wait(changed_, guard, [&] {
+    return frames_.size() >= count || hasEnded_ ||
+           (!frames_.empty() && frames_.front().Stay->IsRoomFull());
+  });
 }
 
 std::optional<TWebSocketQueue::TReceived> TWebSocketQueue::Receive(std::span<std::uint8_t> target,

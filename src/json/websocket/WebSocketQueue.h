@@ -11,6 +11,7 @@
 
 #include "foundation/Bytes.h"
 #include "foundation/Deadline.h"
+#include "json/websocket/WebSocketRoom.h"
 
 namespace vornask {
 
@@ -20,6 +21,7 @@ struct TVlWebSocketDataFrame {
   TBytes Data;
   TVlWebSocketMessageType MessageType = TVlWebSocketMessageType::mtBinary;
   bool EndOfMessage = false;
+  TWebSocketRoom::TStayPtr Stay = {};
 };
 
 class TWebSocketQueue {
@@ -36,8 +38,9 @@ class TWebSocketQueue {
 
   // Bytes of the first message. Nothing when the time is over; WebSocketException at the end.
   std::optional<TReceived> Receive(std::span<std::uint8_t> target, const TDeadline& deadline);
-  // The frames of the whole first message, waiting so long for each. When they don't come, a
-  // WebSocketException; then those that are there stay, unless the close frame is behind them.
+  // The frames of the whole first message, waiting so long for each. When they don't come, or
+  // there is no room for all, a WebSocketException; then those that are there stay, unless the
+  // close frame is behind them.
   std::vector<TVlWebSocketDataFrame> ReceiveMessage(std::chrono::milliseconds timeout);
 
  private:

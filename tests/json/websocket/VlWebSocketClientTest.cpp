@@ -350,6 +350,59 @@ TEST(WebSocketClient, ReceivesPartsButNeverOfTwoMessages) {
   client.Abort();
 }
 
+TEST(WebSocketClient, LetsTheServerWaitForTheApplication) {
+  constexpr int kCount = 200;
+  const std::string text(100000, 'x');
+  for (const bool hasEvent : {false, true}) {
+    std::atomic<int> sent = 0;
+    TWebSocketServer server([&](TQXVio& vio) {
+      for (; sent < kCount; ++sent) Send(vio, ServerFrame(kText, text));
+      ReadToEnd(vio);
+    });
+    TVlWebSocketClient client(server.GetUrl());
+    Change(client, [](auto& settings) { settings.Options.MaxWaitingSize = 1000000; });
+    TEvent mayTake;
+    std::atomic<int> taken = 0;
+    const auto take = [&](TByteView data) { taken += ToString(data) == text; };
+    if (hasEvent)
+      client.OnMessage = [&](TByteView data, TVlWebSocketMessageType, bool) {
+        mayTake.WaitFor(20s);
+        take(data);
+      };
+    client.Connect();
+    int before = -1;
+    EXPECT_TRUE(WaitFor([&] {
+      std::this_thread::sleep_for(50ms);
+      return std::exchange(before, sent.load()) == sent && sent > 0;
+    }));
+    EXPECT_LT(sent, kCount);
+    mayTake.SetEvent();
+    for (int i = 0; i < kCount && !hasEvent; ++i) take(AsBytes(NextMessage(client)));
+    EXPECT_TRUE(WaitFor([&] { return taken == kCount; }));
+    client.Close();
+    EXPECT_EQ(client.GetState(), sClosed);
+  }
+}
+
+TEST(WebSocketClient, ClosesThoughMessagesWait) {
+  TWebSocketServer server([](TQXVio& vio) {
+    for (int i = 0; i < 100; ++i) Send(vio, ServerFrame(i == 0 ? kTextStart : kMiddle, "abc"));
+    ReadToEnd(vio);
+  });
+  TVlWebSocketClient client(server.GetUrl());
+  Change(client, [](auto& settings) { settings.Options.MaxWaitingSize = 100; });
+  client.Connect();
+  // There is no room for all of it.
+  EXPECT_THROW(NextMessage(client), WebSocketException);
+  client.Close();
+  EXPECT_EQ(client.GetState(), sClosed);
+  TVlWebSocketMessageType type;
+  bool isEnd = false;
+  TBytes target(3);
+  EXPECT_EQ(client.Receive(target, type, isEnd), 3u);
+  EXPECT_EQ(ToString(target), "abc");
+}
+
 // Serves one message to each connection and then is gone.
 void SayAndDie(TQXVio& vio) { Send(vio, ServerFrame(kText, "hello")); }
 
