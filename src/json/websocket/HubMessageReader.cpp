@@ -1,7 +1,10 @@
 #include "json/websocket/HubMessageReader.h"
 
+#include <unordered_map>
+
 #include "foundation/Format.h"
 #include "foundation/OperationExceptions.h"
+#include "foundation/Text.h"
 #include "json/websocket/SignalRConsts.h"
 
 namespace vornask {
@@ -16,12 +19,18 @@ struct TMembers {
 };
 
 void ReadHeaders(TJSONTextReader& reader, TStrValueStringList& headers) {
+  headers.Clear();
+  std::unordered_map<std::string, int> places;  // the list would search itself for every name
   std::string name;
   for (TJSONTag tag; reader.ReadMember(name, tag);) {
     if (tag != TJSONTag::jtString)
       throw InvalidDataException(
           Format(sExpectedHeaderOfType, name, TJsonUtils::GetTokenName(TJSONTag::jtString)));
-    headers.SetValue(name, reader.ReadString());
+    const auto [place, isNew] = places.emplace(LowerAscii(name), headers.GetCount());
+    if (isNew)
+      headers.Add(name, reader.ReadString());
+    else
+      headers.SetValueFromIndex(place->second, reader.ReadString());
   }
 }
 

@@ -132,6 +132,18 @@ TEST(HubProtocol, TellsWhatIsWrongWithAMessage) {
             "Unsupported message type: TVlHandshakeRequestMessage");
 }
 
+// Quickly, too: a search for each of them would take minutes.
+TEST(HubProtocol, ReadsManyHeaders) {
+  constexpr int kCount = 100000;
+  std::string text = R"({"type":5,"invocationId":"1","headers":{)";
+  for (int i = 0; i < kCount; ++i) text += Format("\"h%d\":\"\",", i);
+  TBinder binder;
+  const auto message = Parse(text + R"("H7":"last"}})", binder);
+  const auto& headers = dynamic_cast<const TVlHubInvocationMessage&>(*message).Headers;
+  EXPECT_EQ(headers.GetCount(), kCount);
+  EXPECT_EQ(headers.GetValue("h7"), "last");
+}
+
 TEST(HubProtocol, KeepsCallsThatDoNotFitForTheirAnswer) {
   TBinder binder;
   const std::pair<std::string, std::string> cases[] = {
