@@ -65,7 +65,7 @@ bool ToObjectId(std::string_view text, TObjectIdBytes& id) {
 // The number as JSON writes it, without a plus and without zeros in front.
 std::string TrimNumber(std::string_view text) {
   const bool negative = text.starts_with('-');
-  if (negative || text.starts_with('+')) text.remove_prefix(1);
+  if (negative || (text.starts_with('+') && !text.starts_with("+-"))) text.remove_prefix(1);
   while (text.size() > 1 && text[0] == '0' && IsDigit(text[1])) text.remove_prefix(1);
   std::string number(negative ? "-" : "");
   return number += text;

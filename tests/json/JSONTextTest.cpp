@@ -68,11 +68,11 @@ TEST(JSONText, EscapesNamesAndTexts) {
 }
 
 TEST(JSONText, RefusesWhatIsMalformed) {
-  ExpectRefused({"",          "'abc'",      "/* a */ 1", "// a\n1",    "]",
-                 "{",         "[",          "[1",        "[1}",        R"({"a":1)",
-                 R"({"a"})",  R"({"a" 1})", R"({"a":})", R"({"a":1])", R"("abc)",
-                 R"("abc\")", "-",          "1.",        ".",          "1e",
-                 "0x10",      "1-2",        "--1",       "1\"a\"",     "{'a':1}"});
+  ExpectRefused({"",          "'abc'",      "/* a */ 1", "// a\n1",   "]",        "{",
+                 "[",         "[1",         "[1}",       R"({"a":1)", R"({"a"})", R"({"a" 1})",
+                 R"({"a":})", R"({"a":1])", R"("abc)",   R"("abc\")", "-",        "1.",
+                 ".",         "1e",         "0x10",      "1-2",       "--1",      "+-1",
+                 "1\"a\"",    "{'a':1}"});
 }
 
 TEST(JSONText, LimitsTheDepth) {
