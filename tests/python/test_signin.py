@@ -78,16 +78,18 @@ class SignInTest(unittest.TestCase):
             vornask.signin(server="org.example", timeout=0)
 
     def test_one_at_a_time(self):
-        ready = self.folder / "ready"
+        started, ready = self.folder / "started", self.folder / "ready"
         self.open_browser("""
             import time
+            open(%r, "w").close()
             while not os.path.exists(%r): time.sleep(0.01)
-            come_back(error="x")""" % str(ready))
+            come_back(error="x")""" % (str(started), str(ready)))
         texts = []
         other = threading.Thread(
             target=lambda: texts.append(self.sign_in(server="org.example", timeout=0)))
         other.start()
-        time.sleep(0.1)
+        while not started.exists():
+            time.sleep(0.01)
         self.assertEqual(self.sign_in(server="org.example"),
                          "OperationalError: OAuth2 has already started")
         ready.touch()
@@ -150,7 +152,7 @@ class ProviderTest(unittest.TestCase):
                 opener = self.folder / "xdg-open"
                 opener.write_text(
                     "#!/bin/sh\nunset LD_PRELOAD  # a sanitizer is for the module alone\n"
-                    "chromium --headless --no-sandbox --disable-gpu --dump-dom"
+                    "timeout 60 chromium --headless --no-sandbox --disable-gpu --dump-dom"
                     " --ignore-certificate-errors --user-data-dir=%s --proxy-server=127.0.0.1:%d"
                     ' "$1" >%s.new\nmv %s.new %s' % (self.folder / scheme, port, page, page, page))
                 opener.chmod(0o700)
