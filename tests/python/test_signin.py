@@ -34,12 +34,17 @@ class SignInTest(unittest.TestCase):
         self.addCleanup(os.environ.__setitem__, "PATH", path)
         os.environ["PATH"] = folder.name + ":" + path
 
-        used = self.count_used()
-        self.addCleanup(lambda: self.assertEqual(self.count_used(), used))
+        self.addCleanup(self.check_nothing_is_left, self.count_used())
 
     @staticmethod
     def count_used():
         return [len(os.listdir("/proc/self/" + kind)) for kind in ("task", "fd")]
+
+    def check_nothing_is_left(self, used):
+        end = time.monotonic() + 5  # the system ends a thread a moment after Python joined it
+        while self.count_used() != used and time.monotonic() < end:
+            time.sleep(0.01)
+        self.assertEqual(self.count_used(), used)
 
     def open_browser(self, code):
         """What happens when the module opens the browser."""
