@@ -91,20 +91,31 @@ bool HasLength(DbType type) {
   }
 }
 
-bool IsInteger(DbType type) {
-  switch (type) {
-    case DbType::Byte:
-    case DbType::Int16:
-    case DbType::Int32:
-    case DbType::Int64:
-    case DbType::SByte:
-    case DbType::UInt16:
-    case DbType::UInt32:
-    case DbType::UInt64:
-      return true;
-    default:
-      return false;
+template <auto Convert>
+bool Converts(const Cell& value) {
+  try {
+    Convert(value);
+    return true;
+  } catch (const Exception&) {
+    return false;
   }
+}
+
+// 5.0 would convert as well, but it tells of a column with fractions.
+template <std::integral T>
+bool FitsInteger(const Cell& value) {
+  return !std::holds_alternative<double>(value) && Converts<ToInteger<T>>(value);
+}
+
+// That the word may stand in a name or a text does no harm.
+bool MaybeUnion(const Statement& statement) {
+  if (sqlite3_strlike("%union%", sqlite3_sql(statement.Get()), 0) == 0) return true;
+  if (!statement.ReadsView()) return false;
+  Statement views(statement.GetDatabase(),
+                  "SELECT 1 FROM (SELECT type, sql FROM sqlite_master UNION ALL "
+                  "SELECT type, sql FROM sqlite_temp_master) "
+                  "WHERE type = 'view' AND sql LIKE '%union%'");
+  return !views.Next(Limits()).empty();
 }
 
 std::string TextOrEmpty(const char* text) { return text ? text : ""; }
@@ -142,19 +153,62 @@ std::optional<DeclaredType> ParseDeclaredType(std::string_view declared) {
   return result;
 }
 
+bool Fits(const Cell& value, DbType type) {
+  if (IsNull(value)) return true;
+  const bool isBytes = std::holds_alternative<std::span<const std::uint8_t>>(value);
+  switch (type) {
+    case DbType::Boolean: {
+      const auto* number = std::get_if<std::int64_t>(&value);
+      return number && (*number == 0 || *number == 1);
+    }
+    case DbType::SByte:
+      return FitsInteger<std::int8_t>(value);
+    case DbType::Int16:
+      return FitsInteger<std::int16_t>(value);
+    case DbType::Int32:
+      return FitsInteger<std::int32_t>(value);
+    case DbType::Int64:
+      return FitsInteger<std::int64_t>(value);
+    case DbType::Byte:
+      return FitsInteger<std::uint8_t>(value);
+    case DbType::UInt16:
+      return FitsInteger<std::uint16_t>(value);
+    case DbType::UInt32:
+      return FitsInteger<std::uint32_t>(value);
+    case DbType::UInt64:
+      return FitsInteger<std::uint64_t>(value);
+    case DbType::Single:
+    case DbType::Double:
+    case DbType::Currency:
+    case DbType::Decimal:
+      return Converts<ToDouble>(value);
+    case DbType::Date:
+    case DbType::Time:
+    case DbType::DateTime:
+    case DbType::DateTime2:
+    case DbType::DateTimeOffset:
+      return Converts<ToMoment>(value);
+    case DbType::Binary:
+      return isBytes || std::holds_alternative<std::string_view>(value);
+    default:
+      return !isBytes;
+  }
+}
+
 std::vector<ColumnInfo> DescribeColumns(const Statement& statement) {
   if (statement.ColumnCount() == 0) return {};
   sqlite3_stmt* compiled = statement.Get();
   sqlite3* database = statement.GetDatabase()->Get();
-  // SQLite declares the columns of a union as its first query has them, while the others may add
-  // fractions. That the word may stand in a name or a text does no harm.
-  const bool maybeUnion = sqlite3_strlike("%union%", sqlite3_sql(compiled), 0) == 0;
+  // SQLite declares the columns of a union as one of its queries has them, while the others may add
+  // fractions or texts.
+  const bool maybeUnion = MaybeUnion(statement);
   std::vector<ColumnInfo> columns;
   for (int i = 0; i < statement.ColumnCount(); ++i) {
     ColumnInfo column;
     const auto declared = ParseDeclaredType(TextOrEmpty(sqlite3_column_decltype(compiled, i)));
     if (declared) static_cast<DeclaredType&>(column) = *declared;
-    column.typeFollowsValues = !declared || (maybeUnion && IsInteger(declared->type));
+    column.declared = declared.has_value();
+    column.typeFollowsValues = !declared || maybeUnion;
     column.name = TextOrEmpty(sqlite3_column_name(compiled, i));
     column.baseTable = TextOrEmpty(sqlite3_column_table_name(compiled, i));
     column.baseColumn = TextOrEmpty(sqlite3_column_origin_name(compiled, i));

@@ -4,7 +4,8 @@
 // names one of the engine's types, or a type of the usual SQL dialects. SQLite chooses its storage
 // from the same words, so that "TEXT Decimal(30,10)" keeps every digit and "TEXT String(20)" keeps
 // the zeros of "007". A column without a known type, such as an expression, takes the type that its
-// values have.
+// values have, and so does one whose values its declared type doesn't hold, as far as that shows in
+// time: in a union, or in the first row.
 #pragma once
 
 #include <cstdint>
@@ -56,7 +57,11 @@ struct DeclaredType {
 
 std::optional<DeclaredType> ParseDeclaredType(std::string_view declared);
 
+// Whether a host that asks for the type gets the value unchanged.
+bool Fits(const Cell& value, DbType type);
+
 struct ColumnInfo : DeclaredType {
+  bool declared = false;
   bool typeFollowsValues = false;
   std::string name;
   std::string baseColumn, baseTable;  // empty for an expression

@@ -78,6 +78,14 @@ Database::Database(const std::string& address) {
         return 1;
       },
       this);
+  // SQLite names the view behind each column that a statement reads nowhere else.
+  sqlite3_set_authorizer(
+      connection,
+      [](void* self, int action, const char*, const char*, const char*, const char* view) {
+        if (action == SQLITE_READ && view) static_cast<Database*>(self)->viewRead_ = true;
+        return SQLITE_OK;
+      },
+      this);
   file_ = sqlite3_db_filename(connection, "main");
   const std::lock_guard lock(AllOpen().mutex);
   AllOpen().databases.push_back(this);
@@ -140,8 +148,10 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
     return result == SQLITE_OK;
   };
   const char* rest = nullptr;
+  database_->TakeViewRead();
   if (!compile(sql.c_str(), statement_, rest)) database_->Fail();
   if (!statement_) throw Exception("The command text holds no statement.");
+  readsView_ = database_->TakeViewRead();
   // What follows may be blanks and comments, which compile to nothing.
   Compiled second;
   if (!compile(rest, second, rest) || second)

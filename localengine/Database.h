@@ -13,6 +13,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "Value.h"
@@ -53,6 +54,9 @@ class Database {
   // host's threads may take turns, so that the one that could end it waits for this one.
   bool Step(sqlite3_stmt* statement, const Limits& limits);
 
+  // Whether any statement that was compiled since the last call reads from a view.
+  bool TakeViewRead() { return std::exchange(viewRead_, false); }
+
   // Throws SQLite's text for the last failed call.
   [[noreturn]] void Fail() const;
 
@@ -67,7 +71,8 @@ class Database {
   std::unique_ptr<sqlite3, Close> connection_;
   std::string file_;                        // empty for a database in memory
   std::atomic<int> lock_{SQLITE_TXN_NONE};  // of the open transaction
-  const Limits* running_ = nullptr;         // of the step that runs now
+  bool viewRead_ = false;
+  const Limits* running_ = nullptr;  // of the step that runs now
   std::optional<std::chrono::steady_clock::time_point> deadline_;
 };
 
@@ -85,6 +90,7 @@ class Statement {
 
   int ColumnCount() const { return sqlite3_column_count(Get()); }
   bool ReadOnly() const { return sqlite3_stmt_readonly(Get()) != 0; }
+  bool ReadsView() const { return readsView_; }
   bool ChangesRows() const { return changesRows_; }  // INSERT, UPDATE, DELETE or REPLACE
 
   // The next row, or no cells at the end; then Reset() before it runs again. The cells live until
@@ -102,6 +108,7 @@ class Statement {
 
   std::shared_ptr<Database> database_;
   Compiled statement_;
+  bool readsView_ = false;
   bool changesRows_;
   std::vector<Cell> row_;
 };

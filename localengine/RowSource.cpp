@@ -6,11 +6,14 @@
 namespace vornask::local_engine {
 namespace {
 
-// The kinds of values that a column has shown.
+// The kinds of values that a column has shown, and whether its declared type holds them all.
 struct Kinds {
   bool integer = false, real = false, bytes = false, text = false;
+  bool fit;
 
-  void Add(const Cell& value) {
+  explicit Kinds(const ColumnInfo& column) : fit(column.declared) {}
+  void Add(const Cell& value, DbType declaredType) {
+    fit = fit && Fits(value, declaredType);
     integer |= std::holds_alternative<std::int64_t>(value);
     real |= std::holds_alternative<double>(value);
     text |= std::holds_alternative<std::string_view>(value);
@@ -41,6 +44,11 @@ std::span<const Cell> StatementRows::Next() {
   if (columns_) return row;
   // Not before the first step: it is then that SQLite notices a changed table.
   columns_ = DescribeColumns(*statement_);
+  // A first value of another type stands for a whole column of them, such as dates kept as numbers.
+  for (std::size_t i = 0; i < row.size(); ++i) {
+    ColumnInfo& column = (*columns_)[i];
+    column.typeFollowsValues = column.typeFollowsValues || !Fits(row[i], column.type);
+  }
   if (row.empty() || !NeedValues(*columns_)) return row;
   KeepResult(row);
   return kept_->Next();
@@ -58,14 +66,15 @@ std::span<const Cell> StatementRows::Step() {
 
 void StatementRows::KeepResult(std::span<const Cell> row) {
   kept_.emplace();
-  std::vector<Kinds> kinds(row.size());
+  std::vector<Kinds> kinds(columns_->begin(), columns_->end());
   for (; !row.empty(); row = Step()) {
-    for (std::size_t i = 0; i < row.size(); ++i) kinds[i].Add(row[i]);
+    for (std::size_t i = 0; i < row.size(); ++i) kinds[i].Add(row[i], (*columns_)[i].type);
     kept_->Add(row);
   }
   for (std::size_t i = 0; i < columns_->size(); ++i)
-    if (ColumnInfo& column = (*columns_)[i]; column.typeFollowsValues && kinds[i].Any())
-      column.type = kinds[i].Type();
+    if (ColumnInfo& column = (*columns_)[i];
+        column.typeFollowsValues && kinds[i].Any() && !kinds[i].fit)
+      static_cast<DeclaredType&>(column) = {kinds[i].Type(), {}, {}, {}};
 }
 
 StatementDescription::StatementDescription(const std::shared_ptr<Statement>& statement,

@@ -108,6 +108,32 @@ TEST_F(ValueTest, AnExpressionTakesTheTypeOfAllItsValues) {
     EXPECT_EQ(SchemaNumber(Describe(Query(sql)), u"ProviderType"), type) << sql;
 }
 
+TEST_F(ValueTest, ADeclaredTypeGivesWayToValuesThatItDoesNotHold) {
+  Run("CREATE TABLE t (flag BIT, small INT, large BIGINT, price FLOAT, day DATE, name TEXT)");
+  Run("INSERT INTO t VALUES (1, 2, 9999999999, 2.5, '2024-02-29', 'a')");
+  Run("CREATE TABLE loose (small INT, day DATE)");
+  Run("INSERT INTO loose VALUES (9999999999, 1709164800)");
+  Run("CREATE VIEW numbers AS SELECT large AS n FROM t UNION ALL SELECT small FROM t");
+  Run("CREATE VIEW mixed AS SELECT name AS n FROM t UNION ALL SELECT price FROM t");
+  struct {
+    const char* sql;
+    std::int32_t type;
+  } constexpr kCases[] = {
+      {"SELECT price FROM t UNION ALL SELECT 'total'", 16},
+      {"SELECT day FROM t UNION ALL SELECT name FROM t", 16},
+      {"SELECT day FROM t UNION ALL SELECT NULL", 5},
+      {"SELECT flag FROM t UNION ALL SELECT small FROM t", 12},
+      {"SELECT small FROM t UNION ALL SELECT price FROM t", 8},
+      {"SELECT small FROM t UNION ALL SELECT 3", 11},
+      {"SELECT n FROM numbers", 12},
+      {"SELECT n FROM mixed", 16},
+      {"SELECT small FROM loose", 12},
+      {"SELECT day FROM loose", 12},
+  };
+  for (const auto& [sql, type] : kCases)
+    EXPECT_EQ(SchemaNumber(Describe(Query(sql)), u"ProviderType"), type) << sql;
+}
+
 TEST_F(ValueTest, AnExpressionWithAParameterHasItsTypeOnceItRuns) {
   Run("CREATE TABLE t (id INTEGER PRIMARY KEY, price DECIMAL(9, 2))");
   Run("INSERT INTO t VALUES (1, 10), (2, 2.5)");
