@@ -32,15 +32,37 @@ constexpr std::size_t kLargestFile = 1 << 20;
 struct TPassword {
   std::string_view Text;
   bool WasAsked = false;
+  TPasswordRounds Rounds = {};
+  TByteView File = {};
+  BIO* Input = nullptr;  // reads the file
+  long Start = 0;        // of what libcrypto reads now
 };
 
+// libcrypto itself would repeat a digest as often as the file says.
+bool TakeRounds(TPassword& password) {
+  const auto start = static_cast<std::size_t>(password.Start);
+  const TByteView piece =
+      password.File.subspan(start, static_cast<std::size_t>(BIO_tell(password.Input)) - start);
+  const std::string_view text(reinterpret_cast<const char*>(piece.data()), piece.size());
+  constexpr std::string_view kHeader = "-----BEGIN ", kFooter = "-----END ";
+  const auto header = text.find(kHeader);
+  if (header == text.npos) return password.Rounds.TakeForKeyInfo(piece);
+  if (text.find(kHeader, header + 1) != text.npos) return false;  // which one was read?
+  const std::string_view body = text.substr(std::min(text.find('\n', header), text.size()));
+  const std::string_view block = body.substr(0, body.find(kFooter));
+  if (block.find(kPemCipherMark) != block.npos) return true;  // always a single digest
+  return password.Rounds.TakeForKeyInfo(TBase64::Decode(block));
+}
+
 int GivePassword(char* target, std::size_t capacity, std::size_t* size, const OSSL_PARAM*,
-                 void* argument) {
+                 void* argument) try {
   auto& password = *static_cast<TPassword*>(argument);
   password.WasAsked = true;
-  if (password.Text.size() > capacity) return 0;
+  if (password.Text.size() > capacity || !TakeRounds(password)) return 0;
   *size = password.Text.copy(target, capacity);
   return 1;
+} catch (const std::exception&) {
+  return 0;
 }
 
 // What a file may hold. Without the right one of these libcrypto also takes the parameters before
@@ -65,10 +87,13 @@ evp_pkey_st* Decode(TByteView file, const TContent& content, TPassword& password
                  OSSL_DECODER_CTX_set_passphrase_cb(decoder.get(), GivePassword, &password) == 1);
   // Each call reads one PEM block, and others may stand before the key. One that gets nowhere has
   // come to something else.
-  for (long position = 0; OSSL_DECODER_from_bio(decoder.get(), input.get()) != 1;) {
+  password.File = file;
+  password.Input = input.get();
+  password.Start = 0;
+  while (OSSL_DECODER_from_bio(decoder.get(), input.get()) != 1) {
     const long next = BIO_tell(input.get());
-    if (BIO_eof(input.get()) || next <= position) break;
-    position = next;
+    if (BIO_eof(input.get()) || next <= password.Start) break;
+    password.Start = next;
   }
   return key;
 }

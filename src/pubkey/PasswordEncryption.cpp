@@ -11,6 +11,7 @@
 #include "foundation/Hex.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Values.h"
 #include "pki/asn1/DerReader.h"
 #include "pki/asn1/ObjectIdentifier.h"
 #include "pki/asn1/VlASN1.h"
@@ -20,10 +21,10 @@ namespace {
 
 using enum TVlHashAlgorithm;
 
-// Files say how often a digest is repeated. Beyond this, one would occupy us for minutes.
 constexpr std::int64_t kMostIterations = 10'000'000;
 
 constexpr std::string_view kPBES2 = "1.2.840.113549.1.5.13";
+constexpr std::string_view kScrypt = "1.3.6.1.4.1.11591.4.11";
 
 struct TOldScheme {
   std::string_view Oid;
@@ -140,6 +141,22 @@ std::unique_ptr<TSymmetricAlgorithm> CreatePKCS12Cipher(const TOldScheme& scheme
                                      derive(TKeyPurpose::kpIV, kOldBlockSize));
 }
 
+struct TEncryptedKeyInfo {
+  std::string Oid;
+  TByteView Parameters, Data;
+
+  explicit TEncryptedKeyInfo(TByteView der) {
+    // EncryptedPrivateKeyInfo ::= SEQUENCE {
+    TDerReader info(TDerReader(der).Read().Content);
+    //   encryptionAlgorithm SEQUENCE {algorithm OBJECT IDENTIFIER, parameters ANY},
+    TDerReader algorithm(info.Read().Content);
+    Oid = DecodeOID(algorithm.Read().Content);
+    Parameters = algorithm.Read().Encoded;
+    //   encryptedData OCTET STRING}
+    Data = info.Read().Content;
+  }
+};
+
 // Empty when the last block doesn't end as PKCS #7 fills it up.
 TSecretBytes Decrypt(TSymmetricAlgorithm& cipher, TByteView data) {
   const std::size_t blockSize = cipher.GetBlockSize();
@@ -185,19 +202,48 @@ std::unique_ptr<TSymmetricAlgorithm> TVlKeyDerivationProcessor::CreatePBECipher(
                           : CreatePKCS12Cipher(*pkcs12, salt, iterations, password);
 }
 
+bool TPasswordRounds::Take(std::int64_t rounds) {
+  if (rounds < 1 || rounds > left_) return false;
+  left_ -= rounds;
+  return true;
+}
+
+bool TPasswordRounds::TakeFor(std::string_view oid, TByteView parameters) try {
+  TDerReader reader(TDerReader(parameters).Read().Content);
+  std::string function(oid);
+  if (oid == kPBES2) {
+    // keyDerivationFunc AlgorithmIdentifier
+    TDerReader derivation(reader.Read().Content);
+    function = DecodeOID(derivation.Read().Content);
+    reader = TDerReader(derivation.Read().Content);
+  }
+  reader.Read();  // the salt
+  // scrypt has three numbers, whose product is its work.
+  std::int64_t rounds = 1;
+  for (int count = function == kScrypt ? 3 : 1; count > 0; --count) {
+    const std::int64_t number =
+        TVlASN1Reader::ReadInteger(TVlASN1DataType::dtInteger, reader.Read().Content);
+    if (number < 1 || number > left_ / rounds) return false;
+    rounds *= number;
+  }
+  return Take(rounds);
+} catch (const EVlError&) {
+  return false;
+}
+
+bool TPasswordRounds::TakeForKeyInfo(TByteView der) try {
+  const TEncryptedKeyInfo info(der);
+  return TakeFor(info.Oid, info.Parameters);
+} catch (const EVlError&) {
+  return false;
+}
+
 TSecretBytes DecryptKeyInfo(TByteView der, std::string_view password) {
   try {
-    // EncryptedPrivateKeyInfo ::= SEQUENCE {
-    TDerReader info(TDerReader(der).Read().Content);
-    //   encryptionAlgorithm SEQUENCE {algorithm OBJECT IDENTIFIER, parameters ANY},
-    TDerReader algorithm(info.Read().Content);
-    const std::string oid = DecodeOID(algorithm.Read().Content);
-    const TByteView parameters = algorithm.Read().Encoded;
-    //   encryptedData OCTET STRING}
-    const TByteView data = info.Read().Content;
-
-    const auto cipher = TVlKeyDerivationProcessor::CreatePBECipher(oid, parameters, password);
-    return cipher ? Decrypt(*cipher, data) : TSecretBytes();
+    const TEncryptedKeyInfo info(der);
+    const auto cipher =
+        TVlKeyDerivationProcessor::CreatePBECipher(info.Oid, info.Parameters, password);
+    return cipher ? Decrypt(*cipher, info.Data) : TSecretBytes();
   } catch (const EVlError&) {
     return {};
   }

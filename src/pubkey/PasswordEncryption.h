@@ -14,6 +14,20 @@
 
 namespace vornask {
 
+// Files say how often a digest is repeated before a password opens them. This is how much one file
+// may ask for in all: more would occupy us for minutes.
+class TPasswordRounds {
+ public:
+  // False when so many aren't left: then the key must not be derived.
+  bool Take(std::int64_t rounds);
+  // What an AlgorithmIdentifier asks for; false as well for one that can't be understood.
+  bool TakeFor(std::string_view oid, TByteView parameters);
+  bool TakeForKeyInfo(TByteView der);  // an encrypted PKCS #8 key
+
+ private:
+  std::int64_t left_ = 30'000'000;
+};
+
 enum class TKeyPurpose : std::uint8_t { kpCipherKey = 1, kpIV = 2, kpMacKey = 3 };
 
 struct TVlKeyDerivationProcessor {

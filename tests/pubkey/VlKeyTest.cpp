@@ -2,12 +2,14 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
+#include <chrono>
 #include <map>
 
 #include "../foundation/HexLines.h"
-#include "KeyFiles.h"
+#include "Workbench.h"
 #include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
+#include "pubkey/Pem.h"
 #include "pubkey/VlKey.h"
 
 namespace vornask {
@@ -107,6 +109,34 @@ TEST(VlKey, SaysWhyAFileCannotBeRead) {
               [] { ReadKey("rsa-argon2.ppk", "s3cret"); });
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { ReadKey("signatures.txt"); });
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { TVlKey::ImportFrom({}); });
+}
+
+TEST(VlKey, LimitsTheRoundsThatAFileAsksFor) {
+  if (!test::HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
+  const test::TWorkbench bench;
+  bench.Write("key", test::ReadData("ec.pem"));
+  const auto encrypt = [&](const std::string& options) {
+    EXPECT_TRUE(
+        bench.Run("openssl pkcs8 -topk8 -in key -out file -passout pass:s3cret " + options));
+    return bench.Read("file");
+  };
+  const TVlKey publicKey = ReadKey("ec-public.pem");
+  for (const char* options : {"-iter 600000", "-scrypt", "-v1 PBE-SHA1-3DES", "-v2 camellia128"})
+    EXPECT_TRUE(TVlKey::ImportFrom(encrypt(options), "s3cret").IsEqual(publicKey)) << options;
+
+  // N and p of scrypt, raised so that their product takes minutes.
+  TBytes costly = encrypt("-scrypt -scrypt_N 256 -scrypt_r 1 -scrypt_p 256 -outform DER");
+  const TBytes numbers = HexToBytes("020201000201010202"),
+               raised = HexToBytes("0202400002010102027F");
+  const auto found = std::search(costly.begin(), costly.end(), numbers.begin(), numbers.end());
+  ASSERT_NE(found, costly.end());
+  std::copy(raised.begin(), raised.end(), found);
+  const auto start = std::chrono::steady_clock::now();
+  for (const std::string& file :
+       {std::string(costly.begin(), costly.end()), WritePEMBlock("ENCRYPTED PRIVATE KEY", costly),
+        "DEK-Info: \n" + WritePEMBlock("ENCRYPTED PRIVATE KEY", costly)})
+    ExpectError(TVlErrorCode::seBadKeyData, [&] { TVlKey::ImportFrom(AsBytes(file), "s3cret"); });
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST(VlKey, DescribesItself) {

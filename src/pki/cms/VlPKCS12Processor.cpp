@@ -8,7 +8,6 @@
 #include "foundation/VlErrors.h"
 #include "pki/cms/VlCMSEnvelopedData.h"
 #include "pki/cms/VlCMSSignedData.h"
-#include "pubkey/PasswordEncryption.h"
 
 namespace vornask {
 namespace {
@@ -46,24 +45,30 @@ TBytes ReadOctets(const TVlLexemInfo& field) {
   return Parse(kOctetString, field.ViewAsBytes()).GetRoot().GetAsBytes();
 }
 
-void CheckMac(const TVlLexemInfo& macData, TByteView safe, std::string_view password) {
+void CheckMac(const TVlLexemInfo& macData, TByteView safe, std::string_view password,
+              TPasswordRounds& rounds) {
   const TVlHashAlgorithm hash =
       CipherFactory::OidToHashAlgorithm(macData.GetValueByName("Algorithm").GetAsOID());
-  const TVlLexemInfo& iterations = macData.GetValueByName("Iters");
+  const TVlLexemInfo& field = macData.GetValueByName("Iters");
+  const std::int64_t iterations = field.GetIsNull() ? 1 : field.GetAsInteger();
+  if (!rounds.Take(iterations)) RaiseFormat();
   const TSecretBytes key = TVlKeyDerivationProcessor::PKCS12DeriveKey(
       hash, password, macData.GetValueByName("MacSalt").GetAsBytes(), TKeyPurpose::kpMacKey,
-      iterations.GetIsNull() ? 1 : iterations.GetAsInteger(), CipherFactory::GetHashSize(hash));
+      iterations, CipherFactory::GetHashSize(hash));
   if (!EqualSecrets(CipherFactory::CreateHMAC(hash, key)->ComputeHash(safe),
                     macData.GetValueByName("Digest").GetAsBytes()))
     throw EVlError(TVlErrorCode::sePKCS12DataBroken);
 }
 
-TSecretBytes DecryptContent(TByteView encryptedData, std::string_view password) {
+TSecretBytes DecryptContent(TByteView encryptedData, std::string_view password,
+                            TPasswordRounds& rounds) {
   const TVlASN1Compiler data = Parse(TVlASN1Description::asn1_ENCRYPTED_DATA_DESC, encryptedData);
   const auto algorithm =
       TVlASN1AlgorithmIdentifier::Parse(data.GetValueByName("ContentEncryptionAlgorithm"));
-  const auto cipher = TVlKeyDerivationProcessor::CreatePBECipher(algorithm.Algorithm.GetValue(),
-                                                                 algorithm.Parameters, password);
+  const std::string& oid = algorithm.Algorithm.GetValue();
+  if (!rounds.TakeFor(oid, algorithm.Parameters)) RaiseFormat();
+  const auto cipher =
+      TVlKeyDerivationProcessor::CreatePBECipher(oid, algorithm.Parameters, password);
   if (!cipher) RaiseFormat();
   const TBytes content = data.GetValueByName("EncryptedContent").GetAsBytes();
   TSecretBytes text(content.begin(), content.end());
@@ -71,10 +76,17 @@ TSecretBytes DecryptContent(TByteView encryptedData, std::string_view password) 
   return text;  // with its padding, which the reader of ASN.1 passes over
 }
 
-TVlKey ReadShroudedKey(TByteView value, std::string_view password) {
+TVlKey ReadPlainKey(TByteView info) {
+  // One that is encrypted after all would have its rounds uncounted.
+  if (TPasswordRounds().TakeForKeyInfo(info)) RaiseFormat();
+  return TVlKey::ImportFrom(info);
+}
+
+TVlKey ReadShroudedKey(TByteView value, std::string_view password, TPasswordRounds& rounds) {
+  if (!rounds.TakeForKeyInfo(value)) RaiseFormat();
   const TSecretBytes info = DecryptKeyInfo(value, password);
   if (info.empty()) throw EVlError(TVlErrorCode::seBadKeyData);
-  return TVlKey::ImportFrom(info);
+  return ReadPlainKey(info);
 }
 
 TCertificatePtr ReadCertificate(TByteView value) {
@@ -129,13 +141,14 @@ void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
   CertificateBags.clear();
   CRLBags.clear();
   SecretBags.clear();
+  rounds_ = {};
 
   const TVlASN1Compiler pfx = Parse(TVlASN1Description::asn1_PFX_DESC, file);
   constexpr int kVersion = 3;
   if (pfx.GetValueByName("Version").GetAsInteger() != kVersion) RaiseFormat();
   const TBytes safe = ReadAuthenticatedSafe(pfx.GetValueByName("AuthSafe"));
   const TVlLexemInfo& macData = pfx.GetValueByName("MacData");
-  if (!macData.GetIsNull()) CheckMac(macData, safe, password);
+  if (!macData.GetIsNull()) CheckMac(macData, safe, password, rounds_);
 
   const TVlASN1Compiler contents = Parse(TVlASN1Description::asn1_AUTH_SAFE_DESC_EX, safe);
   for (const TVlLexemInfo& item : contents.GetValueByName("AuthSafes").GetItems())
@@ -160,7 +173,7 @@ void TVlPKCS12Processor::ReadContent(const TVlLexemInfo& contentInfo, std::strin
   if (type == kDataType) {
     ParseSafeContents(ReadOctets(content), password);
   } else if (type == kEncryptedDataType) {
-    ParseSafeContents(DecryptContent(content.ViewAsBytes(), password), password);
+    ParseSafeContents(DecryptContent(content.ViewAsBytes(), password, rounds_), password);
   } else if (type == kEnvelopedDataType) {
     if (!CertificateEnc) throw EVlError(TVlErrorCode::seCertificateEncNotSet);
     TVlCMSEnvelopedData data;
@@ -184,9 +197,10 @@ void TVlPKCS12Processor::ParseBag(const TVlLexemInfo& node, std::string_view pas
   const TByteView value = node.GetValueByName("BagValue").ViewAsBytes();
   const TVlLexemInfo& attributes = node.GetValueByName("BagAttributes");
   if (id == kKeyBag)
-    AddBag(KeyBags, std::make_shared<const TVlKey>(TVlKey::ImportFrom(value)), attributes);
+    AddBag(KeyBags, std::make_shared<const TVlKey>(ReadPlainKey(value)), attributes);
   else if (id == kShroudedKeyBag)
-    AddBag(KeyBags, std::make_shared<const TVlKey>(ReadShroudedKey(value, password)), attributes);
+    AddBag(KeyBags, std::make_shared<const TVlKey>(ReadShroudedKey(value, password, rounds_)),
+           attributes);
   else if (id == kCertificateBag)
     AddBag(CertificateBags, ReadCertificate(value), attributes);
   else if (id == kCRLBag)

@@ -11,6 +11,7 @@
 #include "pki/VlCertificate.h"
 #include "pki/VlStorage.h"
 #include "pki/asn1/VlASN1.h"
+#include "pubkey/PasswordEncryption.h"
 #include "pubkey/VlKey.h"
 
 namespace vornask {
@@ -50,6 +51,8 @@ class TVlPKCS12Processor {
   void ParseSafeContents(TByteView contents, std::string_view password, int depth = 0);
   void ParseBag(const TVlLexemInfo& node, std::string_view password, int depth);
   void PairKeysWithCertificates();
+
+  TPasswordRounds rounds_;  // left for the file that is read
 };
 
 // Adds what the storage doesn't have yet, under the names of the file where they are free, else as

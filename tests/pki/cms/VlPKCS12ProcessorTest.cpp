@@ -2,6 +2,7 @@
 #include "foundation/Hex.h"
 #include "pki/VlFileStorage.h"
 #include "pki/asn1/ASN1Builder.h"
+#include "pki/asn1/ASN1Values.h"
 #include "pki/cms/EmbeddedPassword.h"
 #include "pki/cms/VlCMSEnvelopedData.h"
 #include "pki/cms/VlCMSSignedData.h"
@@ -137,6 +138,34 @@ TEST(VlPKCS12Processor, ReadsFilesForACertificate) {
   import();
   ASSERT_EQ(processor.CertificateBags.size(), 1U);
   EXPECT_EQ(processor.CertificateBags[0].Item->GetSubject(), "ec");
+}
+
+// EncryptedPrivateKeyInfo with PBES2, PBKDF2 and AES-256
+TBytes EncryptedKey(std::int64_t rounds) {
+  const TBytes iterations = TASN1Builder::BuildElement(0x02, TVlASN1Writer::WriteInteger(rounds));
+  const TBytes derivation =
+      Sequence({ObjectId("1.2.840.113549.1.5.12"), Sequence({Octets(TBytes(8)), iterations})});
+  const TBytes cipher = Sequence({ObjectId("2.16.840.1.101.3.4.1.42"), Octets(TBytes(16))});
+  return Sequence({Sequence({ObjectId("1.2.840.113549.1.5.13"), Sequence({derivation, cipher})}),
+                   Octets(TBytes(64))});
+}
+
+TEST(VlPKCS12Processor, LimitsTheRoundsOfAFile) {
+  constexpr std::int64_t kHours = 2'000'000'000;
+  const auto import = [](std::string_view type, std::int64_t rounds) {
+    const TBytes bags = Sequence({Bag(type, EncryptedKey(rounds))});
+    return ErrorOf([&] { Import(File(ContentInfo(Sequence({ContentInfo(bags)}))), ""); });
+  };
+  constexpr std::string_view kPlain = "1.2.840.113549.1.12.10.1.1",
+                             kShrouded = "1.2.840.113549.1.12.10.1.2";
+  EXPECT_EQ(import(kShrouded, 2048), seBadKeyData) << "the password is wrong";
+  EXPECT_EQ(import(kShrouded, kHours), seWrongPKCS12Context);
+  EXPECT_EQ(import(kPlain, 2048), seWrongPKCS12Context) << "its rounds would go uncounted";
+
+  TPasswordRounds rounds;
+  EXPECT_TRUE(rounds.Take(20'000'000) && rounds.TakeForKeyInfo(EncryptedKey(9'000'000)));
+  EXPECT_FALSE(rounds.TakeForKeyInfo(EncryptedKey(1'000'001)));
+  EXPECT_TRUE(rounds.TakeForKeyInfo(EncryptedKey(1'000'000)));
 }
 
 TEST(VlPKCS12Processor, LimitsBagsWithinBags) {
