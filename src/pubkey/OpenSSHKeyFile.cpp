@@ -23,6 +23,17 @@ constexpr std::size_t kLineWidth = 70, kSaltSize = 16, kPlainBlockSize = 8;
 // As many as ssh-keygen made for long. The limit keeps a file from occupying us for hours.
 constexpr std::uint32_t kWrittenRounds = 16, kMostRounds = 10000;
 
+// Read only. The tag stands behind the encrypted part.
+struct TAeadScheme {
+  std::string_view Name;
+  TCipherKind Cipher;
+  std::size_t KeySize, DerivedSize;
+};
+constexpr TAeadScheme kAeadSchemes[] = {
+    {"aes256-gcm@openssh.com", TCipherKind::AES, 32, 32 + TAeadCipher::kNonceSize},
+    {"aes128-gcm@openssh.com", TCipherKind::AES, 16, 16 + TAeadCipher::kNonceSize},
+    {"chacha20-poly1305@openssh.com", TCipherKind::ChaCha20, 32, 64}};
+
 struct TEncryption {
   std::string_view Cipher = kNone, Derivation = kNone;
   TByteView Options;
@@ -38,10 +49,35 @@ std::unique_ptr<TSymmetricAlgorithm> CreateFileCipher(TVlSymmetricAlgorithm ciph
                                      TByteView(both).subspan(keySize));
 }
 
-void Decrypt(TSecretBytes& content, const TEncryption& encryption, std::string_view passphrase) {
+void DecryptAead(TSecretBytes& content, const TAeadScheme& scheme, TByteView derived,
+                 TByteView tag) {
+  TAeadCipher cipher(scheme.Cipher, derived.first(scheme.KeySize));
+  if (scheme.Cipher == TCipherKind::AES) {
+    if (!cipher.Open(derived.subspan(scheme.KeySize), {}, content, tag))
+      throw EVlError(TVlErrorCode::seBadKeyData);
+    return;
+  }
+  // The key stream of RFC 8439, which works both ways, under a tag that covers the bytes otherwise.
+  // As with the ciphers that have no tag, the check numbers tell of a wrong passphrase.
+  std::array<std::uint8_t, TAeadCipher::kTagSize> unused;
+  cipher.Seal(std::array<std::uint8_t, TAeadCipher::kNonceSize>{}, {}, content, unused);
+}
+
+// `tag` is what follows the content.
+void Decrypt(TSecretBytes& content, TByteView tag, const TEncryption& encryption,
+             std::string_view passphrase) {
   if (encryption.Cipher == kNone) return;
   if (encryption.Derivation != kBcrypt) throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
   if (passphrase.empty()) throw EVlError(TVlErrorCode::sePasswordNotSpecified);
+  TSSHDataReader options(encryption.Options);
+  const TByteView salt = options.ReadString();
+  const std::uint32_t rounds = options.ReadUInt32();
+  if (rounds > kMostRounds) throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
+
+  const auto* scheme = std::ranges::find(kAeadSchemes, encryption.Cipher, &TAeadScheme::Name);
+  if (scheme != std::end(kAeadSchemes))
+    return DecryptAead(content, *scheme,
+                       DeriveKeyWithBcrypt(passphrase, salt, rounds, scheme->DerivedSize), tag);
   const TVlSymmetricAlgorithm cipher = [&] {
     try {
       return CipherFactory::SSHNameToSymmetricAlgorithm(encryption.Cipher);
@@ -49,10 +85,6 @@ void Decrypt(TSecretBytes& content, const TEncryption& encryption, std::string_v
       throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
     }
   }();
-  TSSHDataReader options(encryption.Options);
-  const TByteView salt = options.ReadString();
-  const std::uint32_t rounds = options.ReadUInt32();
-  if (rounds > kMostRounds) throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
   if (content.size() % CipherFactory::GetBlockSize(cipher) != 0)
     throw EVlError(TVlErrorCode::seWrongDataFormat);
   CreateFileCipher(cipher, passphrase, salt, rounds)->Decrypt(content);
@@ -92,7 +124,7 @@ TVlKey ReadOpenSSHPrivateKey(std::string_view text, std::string_view passphrase)
 
   const TByteView stored = reader.ReadString();
   TSecretBytes content(stored.begin(), stored.end());
-  Decrypt(content, encryption, passphrase);
+  Decrypt(content, reader.ReadRest(), encryption, passphrase);
   TSSHDataReader privatePart(content);
   const std::uint32_t check = privatePart.ReadUInt32();
   if (privatePart.ReadUInt32() != check) throw EVlError(TVlErrorCode::seBadKeyData);

@@ -47,6 +47,8 @@ TEST(VlKey, ReadsEveryFormOfAKeyFile) {
                {"rsa-3des.ssh2", "rsa-public.pem", true},
                {"rsa-version3.ppk", "rsa-public.pem", true},
                {"ec-openssh-aes256.pem", "ec-public.pem", true},
+               {"ec-openssh-gcm.pem", "ec-public.pem", true},
+               {"ec-openssh-chacha20.pem", "ec-public.pem", true},
                {"ed25519-aes256.ppk", "ed25519-openssh.pem.pub", true},
                {"ed25519-openssh.pem", "ed25519-openssh.pem.pub", true}};
   for (const auto& c : cases) {
@@ -101,7 +103,8 @@ TEST(VlKey, SaysWhyAFileCannotBeRead) {
   ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pbes2.pem"); });
   ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pkcs1-aes128.pem"); });
   ExpectError(TVlErrorCode::seBadKeyData, [] { ReadKey("rsa-pbes2.pem", "wrong"); });
-  for (const char* file : {"rsa-3des.ssh2", "ec-openssh-aes256.pem", "ed25519-aes256.ppk"}) {
+  for (const char* file : {"rsa-3des.ssh2", "ec-openssh-aes256.pem", "ec-openssh-gcm.pem",
+                           "ec-openssh-chacha20.pem", "ed25519-aes256.ppk"}) {
     ExpectError(TVlErrorCode::sePasswordNotSpecified, [&] { ReadKey(file); });
     ExpectError(TVlErrorCode::seBadKeyData, [&] { ReadKey(file, "wrong"); });
   }

@@ -42,6 +42,8 @@ ssh() { # key target options...
 printf s3cret >password
 ssh rsa-pkcs1.pem rsa-openssh.pem -N ""
 ssh ec.pem ec-openssh-aes256.pem -N s3cret -a 2
+ssh ec.pem ec-openssh-gcm.pem -N s3cret -a 2 -Z aes256-gcm@openssh.com
+ssh ec.pem ec-openssh-chacha20.pem -N s3cret -a 2 -Z chacha20-poly1305@openssh.com
 rm -f ed25519-openssh.pem
 ssh-keygen -q -t ed25519 -N "" -C "somebody@somewhere" -f ed25519-openssh.pem
 ssh-keygen -e -f rsa-openssh.pem |
