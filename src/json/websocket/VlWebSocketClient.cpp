@@ -314,10 +314,10 @@ void TVlWebSocketClient::CloseFrameReceived(TWebSocketConnection& connection,
   Disconnect(connection);
 }
 
-void TVlWebSocketClient::DataFrameReceived(const TWebSocketConnection& connection,
+void TVlWebSocketClient::DataFrameReceived(TWebSocketConnection& connection,
                                            TWebSocketFrame frame) {
   const auto type = frame.Type == ftText ? mtText : frame.Type == ftClose ? mtClose : mtBinary;
-  if (type != mtClose && !connection.Room->Wait()) return;
+  if (type != mtClose && !connection.WaitForRoom()) return;
   auto stay = connection.Room->Enter(frame.Payload.size());
   if (OnMessage)
     return Post([this, data = std::move(frame.Payload), type, isFinal = frame.IsFinal,

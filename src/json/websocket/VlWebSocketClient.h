@@ -101,7 +101,7 @@ class TVlWebSocketClient {
   void Fail(TWebSocketConnection& connection, TVlWebSocketCloseStatus status);
 
   bool FrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame);
-  void DataFrameReceived(const TWebSocketConnection& connection, TWebSocketFrame frame);
+  void DataFrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame);
   void CloseFrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame);
   void HandleAsyncError(std::exception_ptr error);
   void Post(std::function<void()> event);  // as the call mode says

@@ -117,7 +117,7 @@ bool TWebSocketConnection::Ping(TByteView payload, const TDeadline& deadline) {
 void TWebSocketConnection::SendHeartBeat(std::chrono::seconds timeout) {
   {
     const std::lock_guard guard(pongLock_);
-    if (answerDue_.IsNever()) answerDue_ = TDeadline::After(timeout);
+    if (answerDue_.IsNever() && expectsAnswers_) answerDue_ = TDeadline::After(timeout);
   }
   SendControl({}, ftPing, TDeadline::After(timeout));
 }
@@ -125,6 +125,20 @@ void TWebSocketConnection::SendHeartBeat(std::chrono::seconds timeout) {
 TDeadline TWebSocketConnection::GetAnswerDue() const {
   const std::lock_guard guard(pongLock_);
   return answerDue_;
+}
+
+bool TWebSocketConnection::WaitForRoom() {
+  if (!Room->IsFull()) return Room->Wait();
+  ExpectAnswers(false);
+  const bool hasRoom = Room->Wait();
+  ExpectAnswers(true);
+  return hasRoom;
+}
+
+void TWebSocketConnection::ExpectAnswers(bool expect) {
+  const std::lock_guard guard(pongLock_);
+  expectsAnswers_ = expect;
+  answerDue_ = TDeadline::Never();
 }
 
 void TWebSocketConnection::Write(TByteView payload, TVlWebSocketFrameType type, bool isFinal) {

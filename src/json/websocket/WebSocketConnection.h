@@ -53,6 +53,8 @@ class TWebSocketConnection {
   // A ping for whose answer nobody waits here. The time counts from the first one without any.
   void SendHeartBeat(std::chrono::seconds timeout);
   TDeadline GetAnswerDue() const;  // never while none is missing
+  // For the receiving thread: TWebSocketRoom::Wait(), during which answers may have come unread.
+  bool WaitForRoom();
 
   void SetTimeout(int seconds) { transport_->SetTimeout(seconds); }
   bool GetIsSecure() const { return transport_->GetIsSecure(); }
@@ -72,10 +74,13 @@ class TWebSocketConnection {
   TVlWebSocketFrameType message_ = TVlWebSocketFrameType::ftBinary;
   bool saidClose_ = false;
 
-  mutable std::mutex pongLock_;  // guards the next three
+  void ExpectAnswers(bool expect);
+
+  mutable std::mutex pongLock_;  // guards the next four
   std::condition_variable pongArrived_;
   std::uint64_t pongCount_ = 0;
   TDeadline answerDue_ = TDeadline::Never();
+  bool expectsAnswers_ = true;
 
   std::atomic<std::thread::id> receiver_;
   TWebSocketFrameReader reader_;  // this and the others are the receiving thread's

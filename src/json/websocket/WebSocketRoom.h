@@ -29,6 +29,7 @@ class TWebSocketRoom : public std::enable_shared_from_this<TWebSocketRoom> {
 
   explicit TWebSocketRoom(std::size_t maxSize) : maxSize_(maxSize) {}
 
+  bool IsFull() const;
   TStayPtr Enter(std::size_t size) { return std::make_shared<TStay>(shared_from_this(), size); }
   // Returns once there is room for more. False: somebody waits for the end of the connection
   // instead, and what comes before that has to be dropped.
@@ -36,8 +37,6 @@ class TWebSocketRoom : public std::enable_shared_from_this<TWebSocketRoom> {
   void StopWaiting();
 
  private:
-  bool IsFull() const;
-
   const std::size_t maxSize_;
   mutable std::mutex lock_;
   std::condition_variable changed_;

@@ -403,6 +403,26 @@ TEST(WebSocketClient, ClosesThoughMessagesWait) {
   EXPECT_EQ(ToString(target), "abc");
 }
 
+TEST(WebSocketClient, KeepsItsHeartBeatWhileMessagesWait) {
+  constexpr int kCount = 100;
+  std::atomic<int> pings = 0;
+  TWebSocketServer server([&](TQXVio& vio) {
+    for (int i = 0; i < kCount; ++i) Send(vio, ServerFrame(kText, "abc"));
+    for (TClientFrame frame; (frame = ReadFrame(vio)).Head == kPing; ++pings)
+      Send(vio, ServerFrame(kPong, frame.Payload));
+  });
+  TVlWebSocketClient client(server.GetUrl());
+  Change(client, [](auto& settings) {
+    settings.Options.MaxWaitingSize = 100;
+    settings.HeartBeatOptions = {.Enabled = true, .Interval = 1, .Timeout = 1};
+  });
+  client.Connect();
+  EXPECT_TRUE(WaitFor([&] { return pings == 2 || client.GetState() != sOpen; }));
+  for (int i = 0; i < kCount; ++i) ASSERT_EQ(NextMessage(client), "abc");
+  EXPECT_EQ(client.GetState(), sOpen);
+  client.Abort();
+}
+
 // Serves one message to each connection and then is gone.
 void SayAndDie(TQXVio& vio) { Send(vio, ServerFrame(kText, "hello")); }
 
