@@ -45,16 +45,16 @@ class TPythonOAuthSignInStringBuilder final : public TConnectionStringBuilder {
   }
 };
 
-// Set while a sign-in runs, and reset however it ends.
-class TFlagScope {
+// Names this process while a sign-in runs, however it ends.
+class TProcessScope {
  public:
-  explicit TFlagScope(bool& flag) : flag_(flag) { flag_ = true; }
-  ~TFlagScope() { flag_ = false; }
-  TFlagScope(const TFlagScope&) = delete;
-  TFlagScope& operator=(const TFlagScope&) = delete;
+  explicit TProcessScope(pid_t& process) : process_(process) { process_ = getpid(); }
+  ~TProcessScope() { process_ = 0; }
+  TProcessScope(const TProcessScope&) = delete;
+  TProcessScope& operator=(const TProcessScope&) = delete;
 
  private:
-  bool& flag_;
+  pid_t& process_;
 };
 
 bool IsMainThread() { return syscall(SYS_gettid) == getpid(); }
@@ -62,8 +62,8 @@ bool IsMainThread() { return syscall(SYS_gettid) == getpid(); }
 }  // namespace
 
 std::string TPythonOAuthModule::SignIn(std::string_view options) {
-  if (isSigningIn_) FailOperational(pythonconsts::sSignInStarted);
-  const TFlagScope scope(isSigningIn_);
+  if (signingIn_ == getpid()) FailOperational(pythonconsts::sSignInStarted);
+  const TProcessScope scope(signingIn_);
   LoadLibCrypto();
   const TSignInOptions signIn = ReadSignInOptions(options);
   const TDeadline deadline = signIn.Timeout == 0
@@ -75,7 +75,7 @@ std::string TPythonOAuthModule::SignIn(std::string_view options) {
     result = std::move(answer);
     arrived.SetEvent();
   });
-  if (!WaitForResult(arrived, deadline)) FailOperational(pythonconsts::sSignInTimedOut);
+  if (!WaitForResult(arrived, *oauth, deadline)) FailOperational(pythonconsts::sSignInTimedOut);
   if (!result.ErrorText.empty()) throw EDbApiError(TDbError::ProgrammingError, result.ErrorText);
   if (result.RefreshToken.empty()) FailOperational(adonetconsts::sMalformedResponse);
   return result.RefreshToken;
@@ -101,7 +101,8 @@ TSignInOptions TPythonOAuthModule::ReadSignInOptions(std::string_view text) cons
 
 // The main thread keeps Python's lock, as in calls of the engine. Any other has to give way: only
 // the main thread handles signals, and nobody could end the wait by Ctrl-C.
-bool TPythonOAuthModule::WaitForResult(TEvent& arrived, const TDeadline& deadline) {
+bool TPythonOAuthModule::WaitForResult(TEvent& arrived, TAdoNetOAuth& oauth,
+                                       const TDeadline& deadline) {
   constexpr std::chrono::milliseconds kSignalInterval(50);
   const bool isMainThread = IsMainThread();
   while (!deadline.HasPassed()) {
@@ -110,6 +111,7 @@ bool TPythonOAuthModule::WaitForResult(TEvent& arrived, const TDeadline& deadlin
     const bool hasArrived = arrived.WaitUntil(pause);
     if (state) PyEval_RestoreThread(state);
     if (hasArrived) return true;
+    oauth.CheckBrowser();
     if (PyErr_CheckSignals() < 0) throw EPythonErrorSet();
   }
   return false;

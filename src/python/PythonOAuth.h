@@ -1,6 +1,8 @@
 // What the module does alike for every provider to which users sign in through OAuth.
 #pragma once
 
+#include <sys/types.h>
+
 #include <functional>
 #include <memory>
 #include <string>
@@ -33,9 +35,10 @@ class TPythonOAuthModule : public TPythonAdoNetModule {
 
  private:
   TSignInOptions ReadSignInOptions(std::string_view text) const;
-  static bool WaitForResult(TEvent& arrived, const TDeadline& deadline);
+  static bool WaitForResult(TEvent& arrived, TAdoNetOAuth& oauth, const TDeadline& deadline);
 
-  bool isSigningIn_ = false;  // guarded by Python's lock
+  // The process that signs in: a forked one can't see the end of it. Guarded by Python's lock.
+  pid_t signingIn_ = 0;
 };
 
 }  // namespace vornask

@@ -77,6 +77,14 @@ class SignInTest(unittest.TestCase):
                          "OperationalError: Server response timed out")
         self.assertGreaterEqual(time.monotonic() - start, 0.2)
 
+    def test_no_browser_can_be_opened(self):
+        browser = os.environ.pop("BROWSER", None)
+        if browser is not None:
+            self.addCleanup(os.environ.__setitem__, "BROWSER", browser)
+        self.open_browser("sys.exit(3)")
+        self.assertEqual(self.sign_in(server="org.example", timeout=0),
+                         "OperationalError: The browser can't be opened: xdg-open: exit status 3")
+
     def test_ctrl_c_ends_it(self):
         self.open_browser("os.kill(%d, signal.SIGINT)" % os.getpid())
         with self.assertRaises(KeyboardInterrupt):
@@ -97,6 +105,13 @@ class SignInTest(unittest.TestCase):
             time.sleep(0.01)
         self.assertEqual(self.sign_in(server="org.example"),
                          "OperationalError: OAuth2 has already started")
+        child = os.fork()
+        if child == 0:  # where that sign-in isn't, and would never end
+            try:
+                os._exit("Sever" not in self.sign_in("Sever=org.example"))
+            finally:
+                os._exit(2)
+        self.assertEqual(os.waitpid(child, 0)[1], 0)
         ready.touch()
         other.join()
         self.assertEqual(texts, ["ProgrammingError: Aauthorization error: \r\nx"])

@@ -78,11 +78,18 @@ void TAdoNetOAuth::SignIn(std::string_view scope, const TVlWebProxy& proxy) {
   if (!listener_.StartListener(service_.HomeUrl, service_.Ports,
                                [this](std::string_view query) { HandleRedirect(query); }))
     throw Exception(adonetconsts::sNoFreePort);
-  LaunchBrowser(service_.AuthorizeUrl + "?response_type=code&scope=" + PercentEncode(scope) +
-                "&redirect_uri=" + PercentEncode(GetRedirectUri()) +
-                "&prompt=consent&client_id=" + PercentEncode(service_.ClientId) +
-                "&state=" + state_ + "&code_challenge=" + MakeCodeChallenge(codeVerifier_) +
-                "&code_challenge_method=S256");
+  browser_.emplace(service_.AuthorizeUrl + "?response_type=code&scope=" + PercentEncode(scope) +
+                   "&redirect_uri=" + PercentEncode(GetRedirectUri()) +
+                   "&prompt=consent&client_id=" + PercentEncode(service_.ClientId) +
+                   "&state=" + state_ + "&code_challenge=" + MakeCodeChallenge(codeVerifier_) +
+                   "&code_challenge_method=S256");
+}
+
+void TAdoNetOAuth::CheckBrowser() try {
+  if (browser_) browser_->Check();
+} catch (const Exception&) {
+  browser_.reset();
+  if (!isAnswered_.exchange(true)) throw;
 }
 
 std::string TAdoNetOAuth::GetRedirectUri() const {

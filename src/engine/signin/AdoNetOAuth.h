@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,6 +44,9 @@ class TAdoNetOAuth {
   // Opens the browser. Exception when that fails or no port is free; the callback isn't called
   // then. The proxy is for the token request.
   void SignIn(std::string_view scope, const TVlWebProxy& proxy);
+  // For whoever waits for the callback, now and then: Exception when it turns out that the browser
+  // could not be opened. The callback isn't called then.
+  void CheckBrowser();
 
  protected:
   void ReportFailure(std::string text) const { syncOAuthCallback_({.ErrorText = std::move(text)}); }
@@ -59,6 +63,7 @@ class TAdoNetOAuth {
   const std::string state_, codeVerifier_;
   TVlWebProxy proxy_;
   std::atomic<bool> isAnswered_ = false;
+  std::optional<TBrowser> browser_;
   TVlCancellationToken cancellation_;
   TOAuthThread listener_;
 };

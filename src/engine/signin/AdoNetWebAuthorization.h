@@ -3,10 +3,12 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 
+#include "net/Socket.h"
 #include "net/VlTCPServer.h"
 
 namespace vornask {
@@ -35,8 +37,17 @@ class TOAuthThread {
   TVlCustomTCPServer server_;
 };
 
-// Opens an address in the user's browser, which then goes on by itself. Exception when the program
-// that does so can't be started.
-void LaunchBrowser(const std::string& url);
+// The user's browser, in which an address is opened. It goes on by itself when this object ends.
+class TBrowser {
+ public:
+  explicit TBrowser(const std::string& url);  // Exception when there is no program that does so
+  // Exception when that program has failed since; it may take as long as the browser runs.
+  void Check();
+
+ private:
+  std::optional<int> ReadStatus(const TDeadline& deadline);
+
+  std::optional<TSocket> report_;  // a pipe with lines that are exit statuses
+};
 
 }  // namespace vornask

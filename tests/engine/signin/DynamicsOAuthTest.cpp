@@ -202,10 +202,10 @@ TEST_F(SignInTest, EndsWhileTheProviderIsSilent) {
   Ended.SetEvent();
 }
 
-TEST(LaunchBrowserTest, SaysThatThereIsNone) {
+TEST(BrowserTest, SaysThatThereIsNone) {
   const std::string path = getenv("PATH");
   setenv("PATH", "/nowhere", 1);
-  EXPECT_EQ(MessageOf<Exception>([] { LaunchBrowser("about:blank"); }),
+  EXPECT_EQ(MessageOf<Exception>([] { TBrowser("about:blank"); }),
             "The browser can't be opened: xdg-open: No such file or directory");
   setenv("PATH", path.c_str(), 1);
 }
