@@ -3,6 +3,7 @@
 // its fields again.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -19,10 +20,10 @@ class TFieldConstraint;
 // What a record holds for a field: the value itself or a reference to it. There is one object for
 // each C++ type, and its address names that type.
 struct TStoredType {
-  std::uint32_t Size, Alignment;
+  std::uint32_t Size;
 };
 template <class T>
-inline constexpr TStoredType StoredTypeOf{sizeof(T), alignof(T)};
+inline constexpr TStoredType StoredTypeOf{sizeof(T)};
 
 enum class TFieldDescKind : std::uint8_t { fdkData, fdkCached, fdkCalculated, fdkInternalCalc };
 
@@ -57,7 +58,8 @@ class TFieldDesc {
 
   // Where the value lies in a record buffer; set by the record layout, read by TRecord.
   std::uint32_t DataOffset = 0;
-  std::uint32_t NullOffset = 0;
+  std::uint32_t NullOffset = 0;  // of the byte with the bit that says whether there is a value
+  std::byte NullBit{0};
   const TStoredType* StoredType = nullptr;
 
   // Length and kind as a mapping rule makes them; without one, the field's own.

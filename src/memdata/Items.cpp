@@ -29,13 +29,13 @@ TItemHeader* TBlockManager::ItemAt(TBlockHeader* block, std::int32_t index) cons
 TBlockHeader* TBlockManager::AllocBlock(std::int32_t itemCount) {
   const std::uint64_t size =
       sizeof(TBlockHeader) + static_cast<std::uint64_t>(itemCount) * ItemSize();
-  if (itemCount < 0 || size > std::numeric_limits<std::int32_t>::max())
+  constexpr std::int32_t kMaxItemCount = std::numeric_limits<std::uint16_t>::max() + 1;
+  if (itemCount < 0 || itemCount > kMaxItemCount || size > std::numeric_limits<std::int32_t>::max())
     throw Exception(Format(daconsts::sCannotAllocRows, itemCount, recordSize_));
   void* memory = std::calloc(1, size);  // a header of zero bytes is a new one
   if (!memory) throw std::bad_alloc();
   auto* block = static_cast<TBlockHeader*>(memory);
   block->ItemCount = itemCount;
-  for (std::int32_t i = 0; i < itemCount; ++i) ItemAt(block, i)->Block = block;
   return block;
 }
 
@@ -45,7 +45,7 @@ void TBlockManager::FreeAllBlocks() {
   for (TBlockHeader* block : blocks_) std::free(block);
   blocks_.clear();
   freeIds_.clear();
-  freeItems_ = nullptr;
+  open_ = nullptr;
 }
 
 void TBlockManager::TakeItems(TBlockHeader* block, std::int32_t used) {
@@ -56,59 +56,54 @@ void TBlockManager::TakeItems(TBlockHeader* block, std::int32_t used) {
   block->Id = freeIds_.back();
   freeIds_.pop_back();
   blocks_[block->Id] = block;
-  block->UsedItems = used;
-  for (std::int32_t i = 0; i < used; ++i) ItemAt(block, i)->Serial = ++lastSerial_;
-  for (std::int32_t i = block->ItemCount; i-- > used;) LinkFree(ItemAt(block, i));
+  block->Serial = ++lastSerial_;
+  block->GivenItems = block->UsedItems = used;
+  for (std::int32_t i = 0; i < used; ++i) {
+    TItemHeader* item = ItemAt(block, i);
+    item->Index = static_cast<std::uint16_t>(i);
+    item->IsUsed = true;
+  }
+  if (used < block->ItemCount) open_ = block;
 }
 
 TItemHeader* TBlockManager::AllocItem() {
-  if (!freeItems_) TakeItems(AllocBlock(kDefaultItemCount), 0);
-  TItemHeader* item = freeItems_;
-  UnlinkFree(item);
-  TBlockHeader* block = item->Block;
+  if (!open_) TakeItems(AllocBlock(kDefaultItemCount), 0);
+  TBlockHeader* block = open_;
+  TItemHeader* item = ItemAt(block, block->GivenItems);
   std::memset(static_cast<void*>(item), 0, ItemSize());
-  item->Block = block;
-  item->Serial = ++lastSerial_;
+  item->Index = static_cast<std::uint16_t>(block->GivenItems);
+  item->IsUsed = true;
   ++block->UsedItems;
+  if (++block->GivenItems == block->ItemCount) open_ = nullptr;
   return item;
 }
 
 void TBlockManager::FreeItem(TItemHeader* item) {
-  Assert(item->Serial != 0, daconsts::sItemFreedTwice);
-  TBlockHeader* block = item->Block;
-  item->Serial = 0;
-  LinkFree(item);
+  Assert(item->IsUsed, daconsts::sItemFreedTwice);
+  item->IsUsed = false;
+  TBlockHeader* block = BlockOf(item);
   if (--block->UsedItems > 0) return;
-  for (std::int32_t i = 0; i < block->ItemCount; ++i) UnlinkFree(ItemAt(block, i));
   blocks_[block->Id] = nullptr;
   freeIds_.push_back(block->Id);
+  if (open_ == block) open_ = nullptr;
   FreeBlock(block);
 }
 
-void TBlockManager::LinkFree(TItemHeader* item) {
-  item->Prev = nullptr;
-  item->Next = freeItems_;
-  if (freeItems_) freeItems_->Prev = item;
-  freeItems_ = item;
-}
-
-void TBlockManager::UnlinkFree(TItemHeader* item) {
-  (item->Prev ? item->Prev->Next : freeItems_) = item->Next;
-  if (item->Next) item->Next->Prev = item->Prev;
+TBlockHeader* TBlockManager::BlockOf(TItemHeader* item) const {
+  std::byte* first = reinterpret_cast<std::byte*>(item) - item->Index * ItemSize();
+  return reinterpret_cast<TBlockHeader*>(first) - 1;
 }
 
 TItemId TBlockManager::IdOf(TItemHeader* item) const {
-  const auto offset =
-      reinterpret_cast<std::byte*>(item) - reinterpret_cast<std::byte*>(ItemAt(item->Block, 0));
-  return {item->Serial, item->Block->Id,
-          static_cast<std::int32_t>(static_cast<std::size_t>(offset) / ItemSize())};
+  const TBlockHeader* block = BlockOf(item);
+  return {block->Serial, block->Id, item->Index};
 }
 
 TItemHeader* TBlockManager::Find(const TItemId& id) const {
   TBlockHeader* block = id.Block < blocks_.size() ? blocks_[id.Block] : nullptr;
-  if (id.Serial == 0 || !block || id.Index >= block->ItemCount) return nullptr;
+  if (!block || block->Serial != id.Serial) return nullptr;
   TItemHeader* item = ItemAt(block, id.Index);
-  return item->Serial == id.Serial ? item : nullptr;
+  return item->IsUsed ? item : nullptr;
 }
 
 }  // namespace vornask

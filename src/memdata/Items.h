@@ -11,15 +11,13 @@
 
 namespace vornask {
 
-struct TBlockHeader;
-
 struct TItemHeader {
-  TBlockHeader* Block = nullptr;
-  TItemHeader* Prev = nullptr;  // in the list of records, or of free items
+  TItemHeader* Prev = nullptr;  // in the list of records
   TItemHeader* Next = nullptr;
-  std::uint64_t Serial = 0;  // never given twice; 0 while the item is free
-  std::int32_t RecNo = 0;    // the number is TItemList::NumberOf
-  bool IsVisible = false;    // shown by the filter, and counted
+  std::int32_t RecNo = 0;   // the number is TItemList::NumberOf
+  std::uint16_t Index = 0;  // in its block
+  bool IsUsed = false;      // it holds a record
+  bool IsVisible = false;   // shown by the filter, and counted
 
   std::byte* Record() { return reinterpret_cast<std::byte*>(this + 1); }
 };
@@ -35,19 +33,23 @@ inline TItemHeader* PriorVisible(TItemHeader* item) {
 }
 
 struct alignas(TItemHeader) TBlockHeader {
-  std::uint32_t Id = 0;  // its index in the block manager
+  std::uint64_t Serial = 0;  // never given twice
+  std::uint32_t Id = 0;      // its index in the block manager
   std::int32_t ItemCount = 0;
+  std::int32_t GivenItems = 0;  // the first ones; those behind are still to be given out
   std::int32_t UsedItems = 0;
 };
 
 // Names an item without pointing at it: a freed one is recognised, not touched.
 struct TItemId {
-  std::uint64_t Serial = 0;
+  std::uint64_t Serial = 0;  // of the block
   std::uint32_t Block = 0;
   std::int32_t Index = 0;
   bool operator==(const TItemId&) const = default;
 };
 
+// The place of a freed item isn't given out again, so that its id stays its own: the memory of a
+// block goes with the last item in use.
 class TBlockManager {
  public:
   static constexpr std::int32_t kDefaultItemCount = 25;  // items of a block added for single ones
@@ -62,11 +64,11 @@ class TBlockManager {
 
   // An item in use, its record all zero.
   TItemHeader* AllocItem();
-  // Gives an item back, its record released by the caller. A block goes with its last used item.
+  // Gives an item back, its record released by the caller.
   void FreeItem(TItemHeader* item);
 
   // A block of zeroed items for somebody to fill, who frees it or lets its items be taken.
-  // Exception "Memory can't be allocated for %s rows, size of %s each" beyond 2 GiB.
+  // Exception "Memory can't be allocated for %s rows, size of %s each" beyond 2 GiB or 65536 rows.
   TBlockHeader* AllocBlock(std::int32_t itemCount);
   static void FreeBlock(TBlockHeader* block);
   // Puts the first `used` items to use, leaves the others for single records and owns the block.
@@ -79,13 +81,12 @@ class TBlockManager {
 
  private:
   std::size_t ItemSize() const;
-  void LinkFree(TItemHeader* item);
-  void UnlinkFree(TItemHeader* item);
+  TBlockHeader* BlockOf(TItemHeader* item) const;
 
   std::uint32_t recordSize_ = 0;
   std::vector<TBlockHeader*> blocks_;   // by id
   std::vector<std::uint32_t> freeIds_;  // of blocks_
-  TItemHeader* freeItems_ = nullptr;
+  TBlockHeader* open_ = nullptr;        // has items to give out
   std::uint64_t lastSerial_ = 0;
 };
 

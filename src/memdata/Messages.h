@@ -31,7 +31,6 @@ inline constexpr std::string_view sItemFreedTwice = "An item can't be freed twic
 inline constexpr std::string_view sSourceClosed = "Only an open data set can have a clone";
 inline constexpr std::string_view sRecordOfClosedResult =
     "The record belongs to a result that was closed";
-inline constexpr std::string_view sValueTooLarge = "A value of a record can't be larger than 4 GiB";
 inline constexpr std::string_view sAddRefFailed = "AddRefStr failed";
 inline constexpr std::string_view sDisposeFailed = "DisposeBuf failed";
 inline constexpr std::string_view sOtherValueType = "The field holds values of another type";

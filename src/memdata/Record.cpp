@@ -13,9 +13,12 @@ void TRecord::SetRef(const TFieldDesc& field, const TValueRef& value) const {
 
 std::span<const std::uint8_t> TRecord::GetBytes(const TFieldDesc& field) const {
   const TValueRef value = GetRef(field);
-  if (!value.IsObject()) return {reinterpret_cast<const std::uint8_t*>(value.Buffer), value.Size};
+  if (!value.IsObject()) {
+    const auto content = TStringHeap::Content(value.Buffer());
+    return {reinterpret_cast<const std::uint8_t*>(content.data()), content.size()};
+  }
   Assert(IsBlobDataType(field.DataType), daconsts::sneedblobtype);
-  return static_cast<const TBlob*>(value.Object)->Bytes();
+  return static_cast<const TBlob*>(value.Object())->Bytes();
 }
 
 std::string_view TRecord::GetText(const TFieldDesc& field) const {
@@ -28,12 +31,18 @@ std::u16string_view TRecord::GetWideText(const TFieldDesc& field) const {
   return {reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / sizeof(char16_t)};
 }
 
+std::byte* TRecord::NewValue(const TFieldDesc& field, std::size_t size) {
+  std::byte* buffer = heap_->NewBuf(size);
+  SetRef(field, TValueRef(buffer));
+  SetNull(field, false);
+  return buffer;
+}
+
+// The new bytes may be part of the old ones.
 void TRecord::StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t size) {
-  TValueRef value;
-  value.Buffer = heap_->NewBuf(size);
-  value.Size = static_cast<std::uint32_t>(size);
-  if (size > 0) std::memcpy(value.Buffer, bytes, size);
-  SetRef(field, value);
+  std::byte* buffer = heap_->NewBuf(size);
+  if (size > 0) std::memcpy(buffer, bytes, size);
+  SetRef(field, TValueRef(buffer));
   SetNull(field, false);
 }
 
@@ -50,16 +59,13 @@ void TRecord::SetBytes(const TFieldDesc& field, std::span<const std::uint8_t> by
 }
 
 void TRecord::StoreObject(const TFieldDesc& field, Ref<TSharedObject> object) const {
-  TValueRef value;
-  value.Object = object.Detach();
-  value.Size = TValueRef::kObject;
   heap_->NoteObject();
-  SetRef(field, value);
+  SetRef(field, TValueRef(object.Detach()));
 }
 
 TSharedObject* TRecord::GetObject(const TFieldDesc& field) const {
   const TValueRef value = GetRef(field);
-  return value.IsObject() ? value.Object : nullptr;
+  return value.IsObject() ? value.Object() : nullptr;
 }
 
 void TRecord::SetObject(const TFieldDesc& field, Ref<TSharedObject> object) {

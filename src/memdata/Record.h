@@ -19,21 +19,22 @@
 
 namespace vornask {
 
-// The place of a value that lies outside the record: in a buffer of the string heap, or, with
-// kObject for a length, in a shared object of which the record holds one reference.
-struct TValueRef {
-  static constexpr std::uint32_t kObject = 0xFFFFFFFF;
+// The place of a value that lies outside the record: in a buffer of the string heap, or in a shared
+// object of which the record holds one reference.
+class TValueRef {
+ public:
+  TValueRef() = default;  // an empty text
+  explicit TValueRef(std::byte* buffer) : bits_(reinterpret_cast<std::uintptr_t>(buffer)) {}
+  explicit TValueRef(TSharedObject* object)
+      : bits_(reinterpret_cast<std::uintptr_t>(object) | kObject) {}
 
-  union {
-    std::byte* Buffer = nullptr;
-    TSharedObject* Object;
-  };
-  std::uint32_t Size = 0;  // bytes
+  bool IsObject() const { return (bits_ & kObject) != 0; }
+  TSharedObject* Object() const { return reinterpret_cast<TSharedObject*>(bits_ & ~kObject); }
+  std::byte* Buffer() const { return reinterpret_cast<std::byte*>(bits_); }
 
-  bool IsObject() const { return Size == kObject; }
-  void AddRef() const { IsObject() ? Object->AddRef() : TStringHeap::AddRefStr(Buffer); }
+  void AddRef() const { IsObject() ? Object()->AddRef() : TStringHeap::AddRefStr(Buffer()); }
   void Release(TStringHeap& heap) const {
-    IsObject() ? Object->Release() : heap.DisposeBuf(Buffer);
+    IsObject() ? Object()->Release() : heap.DisposeBuf(Buffer());
   }
 
   static TValueRef Load(const std::byte* place) {
@@ -42,6 +43,11 @@ struct TValueRef {
     return value;
   }
   void Store(std::byte* place) const { std::memcpy(place, this, sizeof(*this)); }
+
+ private:
+  static constexpr std::uintptr_t kObject = 1;  // no address is odd
+
+  std::uintptr_t bits_ = 0;
 };
 
 // Whether values of this type lie in the record itself.
@@ -56,16 +62,18 @@ class TRecord {
 
   // A new record is all null. Setting a value makes its field not null; making it null drops the
   // value.
-  bool IsNull(const TFieldDesc& field) const { return bytes_[field.NullOffset] == std::byte{0}; }
+  bool IsNull(const TFieldDesc& field) const {
+    return (bytes_[field.NullOffset] & field.NullBit) == std::byte{0};
+  }
   void SetNull(const TFieldDesc& field) {
-    bytes_[field.NullOffset] = std::byte{0};
+    bytes_[field.NullOffset] &= ~field.NullBit;
     if (field.StoredType == &StoredTypeOf<TValueRef>) SetRef(field, {});
   }
   void SetNull(const TFieldDesc& field, bool value) {
     if (value)
       SetNull(field);
     else
-      bytes_[field.NullOffset] = std::byte{1};
+      bytes_[field.NullOffset] |= field.NullBit;
   }
 
   // Values of a fixed size: numbers, booleans, TBcd, TDateTime, the time stamps. T is the type that
@@ -93,6 +101,8 @@ class TRecord {
   void SetText(const TFieldDesc& field, std::string_view text);
   void SetWideText(const TFieldDesc& field, std::u16string_view text);
   void SetBytes(const TFieldDesc& field, std::span<const std::uint8_t> bytes);
+  // Makes room for a value of this many bytes, which the caller writes there.
+  std::byte* NewValue(const TFieldDesc& field, std::size_t size);
 
   // The value of a large-object field as an object that can be changed in parts, made on first use;
   // null while the field is null. Whoever only reads the value takes the views above.

@@ -19,19 +19,19 @@ const TStoredType* StoredTypeFor(TDataType type) {
 void TRecordLayout::InitFields(const TFieldDescs& fields) {
   recordSize_ = 0;
   references_.clear();
-  for (const auto& field : fields) field->NullOffset = Reserve(1);
+  constexpr std::uint32_t kBits = 8;
+  std::uint32_t number = 0;
+  for (const auto& field : fields) {
+    if (number % kBits == 0) Reserve(1);
+    field->NullOffset = number / kBits;
+    field->NullBit = std::byte{1} << number++ % kBits;
+  }
   for (const auto& field : fields) {
     if (field->ParentField) continue;
     field->StoredType = StoredTypeFor(field->DataType);
-    field->DataOffset = Reserve(field->StoredType->Size, field->StoredType->Alignment);
+    field->DataOffset = Reserve(field->StoredType->Size);
     if (field->StoredType == &StoredTypeOf<TValueRef>) references_.push_back(field->DataOffset);
   }
-}
-
-std::uint32_t TRecordLayout::Reserve(std::uint32_t size, std::uint32_t alignment) {
-  const std::uint32_t offset = (recordSize_ + alignment - 1) / alignment * alignment;
-  recordSize_ = offset + size;
-  return offset;
 }
 
 void TRecordLayout::AddRef(const std::byte* record) const {

@@ -1,11 +1,13 @@
-// Where the values of a record lie: each field gets its place, in the order of the field list.
-// Texts, byte strings and large objects take a reference of 16 bytes, whatever their length; a
-// record is therefore small and its size doesn't depend on what the columns allow. A record of zero
-// bytes is a record whose fields are all null.
+// Where the values of a record lie: a bit for each field, which says whether there is a value, and
+// then the values, in the order of the field list and without gaps. Texts, byte strings and large
+// objects take a reference of 8 bytes, whatever their length; a record is therefore small and its
+// size doesn't depend on what the columns allow. A record of zero bytes is a record whose fields
+// are all null.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "memdata/FieldDesc.h"
@@ -18,7 +20,9 @@ class TRecordLayout {
   // Gives each field its place.
   void InitFields(const TFieldDescs& fields);
   // Adds room of the caller's own, such as a record set's change marks; answers its offset.
-  std::uint32_t Reserve(std::uint32_t size, std::uint32_t alignment = 1);
+  std::uint32_t Reserve(std::uint32_t size) {
+    return std::exchange(recordSize_, recordSize_ + size);
+  }
 
   std::uint32_t RecordSize() const { return recordSize_; }
 

@@ -1,6 +1,9 @@
 #include "memdata/StringHeap.h"
 
+#include <algorithm>
+#include <cstring>
 #include <new>
+#include <utility>
 
 #include "foundation/Exceptions.h"
 
@@ -14,36 +17,25 @@
 
 namespace vornask {
 
-// In front of every buffer.
-struct TStringHeap::Header {
-  std::uint32_t capacity;
-  std::uint32_t count;  // references; 0 while the buffer is free
-};
-
-// In front of the header of a buffer that is an allocation of its own.
-struct TStringHeap::LargeLinks {
-  LargeLinks* prev;
-  LargeLinks* next;
-};
-
-TStringHeap::Header& TStringHeap::HeaderOf(std::byte* buffer) {
-  return *reinterpret_cast<Header*>(buffer - sizeof(Header));
+// A free buffer has room for an address.
+std::size_t TStringHeap::CapacityFor(std::size_t size) {
+  return std::max((size + kGranule - 1) / kGranule * kGranule, sizeof(std::byte*));
 }
 
 std::byte* TStringHeap::NewBuf(std::size_t size) {
   if (size == 0) return nullptr;
   if (size > kMaxPooledSize) return NewLargeBuf(size);
-  const std::size_t capacity = (size + kGranule - 1) / kGranule * kGranule;
-  std::byte* buffer;
-  if (FreeBuffer*& first = freeBuffers_[capacity / kGranule]) {
-    buffer = reinterpret_cast<std::byte*>(first);
-    ASAN_UNPOISON_MEMORY_REGION(buffer, sizeof(FreeBuffer));
-    first = first->next;
-    ASAN_POISON_MEMORY_REGION(buffer, sizeof(FreeBuffer));
+  const std::size_t capacity = CapacityFor(size);
+  std::byte*& free = freeBuffers_[capacity / kGranule];
+  std::byte* buffer = free;
+  if (buffer) {
+    ASAN_UNPOISON_MEMORY_REGION(buffer, sizeof(free));
+    std::memcpy(&free, buffer, sizeof(free));
+    ASAN_POISON_MEMORY_REGION(buffer, sizeof(free));
   } else {
     buffer = Carve(capacity);
   }
-  HeaderOf(buffer).count = 1;
+  HeaderOf(buffer) = {static_cast<std::uint16_t>(size), 1};
   ASAN_UNPOISON_MEMORY_REGION(buffer, size);
   return buffer;
 }
@@ -59,54 +51,54 @@ std::byte* TStringHeap::Carve(std::size_t capacity) {
   }
   std::byte* buffer = unused_ + sizeof(Header);
   ASAN_UNPOISON_MEMORY_REGION(unused_, sizeof(Header));
-  new (unused_) Header{static_cast<std::uint32_t>(capacity), 0};
   unused_ += needed;
   unusedSize_ -= needed;
   return buffer;
 }
 
 std::byte* TStringHeap::NewLargeBuf(std::size_t size) {
-  Assert(size < 0xFFFFFFFF, daconsts::sValueTooLarge);
-  std::byte* memory =
-      static_cast<std::byte*>(::operator new(sizeof(LargeLinks) + sizeof(Header) + size));
-  auto* links = new (memory) LargeLinks{nullptr, largeBuffers_};
-  if (links->next) links->next->prev = links;
-  largeBuffers_ = links;
-  new (memory + sizeof(LargeLinks)) Header{static_cast<std::uint32_t>(size), 1};
-  return memory + sizeof(LargeLinks) + sizeof(Header);
+  auto* memory =
+      static_cast<std::byte*>(::operator new(sizeof(LargeHeader) + sizeof(Header) + size));
+  auto* large = new (memory) LargeHeader{nullptr, largeBuffers_, size};
+  if (large->Next) large->Next->Prev = large;
+  largeBuffers_ = large;
+  auto* header = new (large + 1) Header{kLarge, 1};
+  return reinterpret_cast<std::byte*>(header + 1);
 }
 
 void TStringHeap::FreeLargeBuf(std::byte* buffer) {
-  auto* links = reinterpret_cast<LargeLinks*>(buffer - sizeof(Header) - sizeof(LargeLinks));
-  (links->prev ? links->prev->next : largeBuffers_) = links->next;
-  if (links->next) links->next->prev = links->prev;
-  ::operator delete(links);
+  LargeHeader& large = LargeHeaderOf(buffer);
+  (large.Prev ? large.Prev->Next : largeBuffers_) = large.Next;
+  if (large.Next) large.Next->Prev = large.Prev;
+  ::operator delete(&large);
 }
 
 void TStringHeap::AddRefStr(std::byte* buffer) {
   if (!buffer) return;
-  Assert(HeaderOf(buffer).count > 0, daconsts::sAddRefFailed);
-  ++HeaderOf(buffer).count;
+  Header& header = HeaderOf(buffer);
+  Assert(header.Count > 0, daconsts::sAddRefFailed);
+  if (header.Count != kUncounted) ++header.Count;
 }
 
 void TStringHeap::DisposeBuf(std::byte* buffer) {
   if (!buffer) return;
   Header& header = HeaderOf(buffer);
-  Assert(header.count > 0, daconsts::sDisposeFailed);
-  if (--header.count > 0) return;
-  if (header.capacity > kMaxPooledSize) return FreeLargeBuf(buffer);
-  FreeBuffer*& first = freeBuffers_[header.capacity / kGranule];
-  ASAN_UNPOISON_MEMORY_REGION(buffer, sizeof(FreeBuffer));
-  first = new (buffer) FreeBuffer{first};
-  ASAN_POISON_MEMORY_REGION(buffer, header.capacity);
+  Assert(header.Count > 0, daconsts::sDisposeFailed);
+  if (header.Count == kUncounted || --header.Count > 0) return;
+  if (header.Size == kLarge) return FreeLargeBuf(buffer);
+  const std::size_t capacity = CapacityFor(header.Size);
+  std::byte*& free = freeBuffers_[capacity / kGranule];
+  ASAN_UNPOISON_MEMORY_REGION(buffer, sizeof(free));
+  std::memcpy(buffer, &free, sizeof(free));
+  free = buffer;
+  ASAN_POISON_MEMORY_REGION(buffer, capacity);
 }
 
 void TStringHeap::Clear() {
   ++generation_;
   hasObjects_ = false;
   if (Empty()) return;
-  while (largeBuffers_)
-    FreeLargeBuf(reinterpret_cast<std::byte*>(largeBuffers_ + 1) + sizeof(Header));
+  while (largeBuffers_) ::operator delete(std::exchange(largeBuffers_, largeBuffers_->Next));
   for (auto& block : blocks_) ASAN_UNPOISON_MEMORY_REGION(block.get(), kBlockSize);
   blocks_.clear();
   freeBuffers_.fill(nullptr);

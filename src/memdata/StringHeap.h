@@ -1,7 +1,7 @@
 // The private allocator of a data set for the texts and byte strings of its records. Small buffers,
 // the common case, are carved from blocks and recycled by size, so that a value costs no call of
 // the general allocator, and all of them go at once when the data set drops its records. Buffers
-// carry a count, so that a copied record shares its texts.
+// know their size, and carry a count, so that a copied record shares its texts.
 // A heap belongs to one data set and is used by one thread at a time.
 #pragma once
 
@@ -9,6 +9,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace vornask {
@@ -23,8 +24,13 @@ class TStringHeap {
   TStringHeap(const TStringHeap&) = delete;
   TStringHeap& operator=(const TStringHeap&) = delete;
 
-  // A buffer of at least `size` bytes, aligned for any text, with one reference; null for size 0.
+  // A buffer of this size, aligned for any text, with one reference; null for size 0.
   std::byte* NewBuf(std::size_t size);
+  static std::span<std::byte> Content(std::byte* buffer) {
+    if (!buffer) return {};
+    const std::size_t size = HeaderOf(buffer).Size;
+    return {buffer, size == kLarge ? LargeHeaderOf(buffer).Size : size};
+  }
   // One reference more or less; the last one frees the buffer. Null is ignored.
   static void AddRefStr(std::byte* buffer);
   void DisposeBuf(std::byte* buffer);
@@ -41,24 +47,40 @@ class TStringHeap {
   void NoteObject() { hasObjects_ = true; }
 
  private:
-  struct Header;
-  struct LargeLinks;
-  struct FreeBuffer {
-    FreeBuffer* next;
+  // In front of every buffer.
+  struct Header {
+    std::uint16_t Size;   // or kLarge
+    std::uint16_t Count;  // references; 0 while the buffer is free
   };
-  static constexpr std::size_t kGranule = 8;
+  static constexpr std::uint16_t kLarge = 0xFFFF;
+  // A buffer with so many references stays until Clear: nobody counts them any more.
+  static constexpr std::uint16_t kUncounted = 0xFFFF;
+
+  // In front of that, for a buffer that is an allocation of its own.
+  struct LargeHeader {
+    LargeHeader* Prev;
+    LargeHeader* Next;
+    std::size_t Size;
+  };
+
+  static constexpr std::size_t kGranule = 4;
   static constexpr std::size_t kBlockSize = 16384;
 
-  static Header& HeaderOf(std::byte* buffer);
+  static Header& HeaderOf(std::byte* buffer) { return reinterpret_cast<Header*>(buffer)[-1]; }
+  static LargeHeader& LargeHeaderOf(std::byte* buffer) {
+    return reinterpret_cast<LargeHeader*>(buffer - sizeof(Header))[-1];
+  }
+  static std::size_t CapacityFor(std::size_t size);
   std::byte* Carve(std::size_t capacity);
   std::byte* NewLargeBuf(std::size_t size);
   void FreeLargeBuf(std::byte* buffer);
 
-  std::array<FreeBuffer*, kMaxPooledSize / kGranule + 1> freeBuffers_{};  // by capacity / kGranule
+  // By capacity / kGranule, the first free buffer, in which lies the address of the next.
+  std::array<std::byte*, kMaxPooledSize / kGranule + 1> freeBuffers_{};
   std::vector<std::unique_ptr<std::byte[]>> blocks_;
   std::byte* unused_ = nullptr;  // what is left of the newest block
   std::size_t unusedSize_ = 0;
-  LargeLinks* largeBuffers_ = nullptr;
+  LargeHeader* largeBuffers_ = nullptr;
   std::uint64_t generation_ = 0;
   bool hasObjects_ = false;
 };

@@ -36,7 +36,7 @@ TEST(StringHeap, BuffersKeepTheirContentWhileOthersComeAndGo) {
       const std::size_t size = random() % 50 == 0 ? 1990 + random() % 4000 : 1 + random() % 100;
       std::string text(size, static_cast<char>('a' + step % 26));
       std::byte* buffer = NewText(heap, text);
-      ASSERT_EQ(reinterpret_cast<std::uintptr_t>(buffer) % 8, 0u);
+      ASSERT_EQ(reinterpret_cast<std::uintptr_t>(buffer) % alignof(char16_t), 0u);
       ASSERT_TRUE(live.emplace(buffer, TExpected{text, 1}).second) << "a live buffer given twice";
     } else if (action == 2) {
       const auto it = pick();
@@ -71,7 +71,7 @@ TEST(StringHeap, AFreedBufferIsReusedForItsSizeOnly) {
   std::byte* buffer = heap.NewBuf(20);
   heap.DisposeBuf(buffer);
   EXPECT_NE(heap.NewBuf(8), buffer);
-  EXPECT_EQ(heap.NewBuf(24), buffer);
+  EXPECT_EQ(heap.NewBuf(19), buffer);
 }
 
 TEST(StringHeap, BrokenCountsAreFound) {
