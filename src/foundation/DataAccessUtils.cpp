@@ -41,6 +41,34 @@ std::wstring ToWide(std::u16string_view text) {
   return wide;
 }
 
+// Numbers that compare as the texts do; the characters themselves without a language.
+std::wstring Weights(const std::wstring& text) {
+  std::wstring weights(8 * text.size() + 8, 0);
+  const auto transform = [&] {
+    return ::wcsxfrm_l(weights.data(), text.c_str(), weights.size(), UserLocale());
+  };
+  const std::size_t size = transform();
+  const bool hadRoom = size < weights.size();
+  weights.resize(size + 1);
+  if (!hadRoom) transform();
+  weights.resize(size);
+  return weights;
+}
+
+// Unsigned numbers as bytes in the same order, the small ones short.
+void AppendWeight(std::string& key, std::uint32_t weight) {
+  const auto append = [&](std::uint32_t byte) { key += static_cast<char>(byte & 0xFF); };
+  if (weight < 0x80) return append(weight);
+  if (weight < 0x4000) {
+    append(0x80 | weight >> 8);
+  } else {
+    append(0xC0 | weight >> 24);
+    append(weight >> 16);
+    append(weight >> 8);
+  }
+  append(weight);
+}
+
 template <class Text>
 Text RightTrimmed(Text text) {
   while (!text.empty() && (text.back() == ' ' || text.back() == 0)) text.remove_suffix(1);
@@ -65,11 +93,27 @@ int WideBufCompareText(std::u16string_view a, std::u16string_view b) {
 }
 
 int AnsiBufCompare(std::string_view a, std::string_view b) {
-  return a == b ? 0 : WideBufCompare(Utf8ToUtf16(a), Utf8ToUtf16(b));
+  if (a == b || IsTextOrderOfBytes()) return a.compare(b);
+  return WideBufCompare(Utf8ToUtf16(a), Utf8ToUtf16(b));
 }
 
 int AnsiBufCompareText(std::string_view a, std::string_view b) {
   return a == b ? 0 : WideBufCompareText(Utf8ToUtf16(a), Utf8ToUtf16(b));
+}
+
+bool IsTextOrderOfBytes() {
+  static const bool hasNoRules = Weights(L"aB") == L"aB";
+  return hasNoRules;
+}
+
+std::string TextOrderKey(std::u16string_view text, bool ignoreCase) {
+  if (ignoreCase) return TextOrderKey(UpperText(text), false);
+  if (IsTextOrderOfBytes()) return Utf16ToUtf8(text);
+  std::string key;
+  for (const wchar_t weight : Weights(ToWide(text)))
+    AppendWeight(key, static_cast<std::uint32_t>(weight));
+  // No weight is 0; behind it stands what tells different texts apart that the library finds equal.
+  return (key += '\0') += Utf16ToUtf8(text);
 }
 
 std::u16string UpperText(std::u16string_view text) {

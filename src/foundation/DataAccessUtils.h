@@ -32,6 +32,11 @@ int AnsiBufCompareText(std::string_view a, std::string_view b);
 int WideBufCompare(std::u16string_view a, std::u16string_view b);
 int WideBufCompareText(std::u16string_view a, std::u16string_view b);
 
+// For who compares a text often: a key whose bytes are in the same order. Texts may stay as they
+// are where their UTF-8 is in that order already, as it is without a language.
+std::string TextOrderKey(std::u16string_view text, bool ignoreCase);
+bool IsTextOrderOfBytes();
+
 // Capitals and small letters by the same language's rules.
 std::string UpperText(std::string_view text);
 std::u16string UpperText(std::u16string_view text);

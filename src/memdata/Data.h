@@ -51,6 +51,10 @@ class TData {
   virtual TVariant GetField(const TFieldDesc& field, TRecord record) const;
   virtual void PutField(const TFieldDesc& field, TRecord record, const TVariant& value);
 
+  // A value as it lies in the record, and whether the blanks at the end of such texts don't count.
+  TVariant ValueOf(const TFieldDesc& field, TRecord record) const;
+  bool IsTrimmed(const TFieldDesc& field) const;
+
   // A value as any variant. Reading gives dates without a time and times without a date; with
   // `fromRollback` a changed blob gives its old value. Writing converts to the field's kind and
   // rounds to its scale unless `exact`; a value that the field can't hold throws EConvertError and
@@ -141,9 +145,7 @@ class TData {
   bool prepared_ = false;
 
  private:
-  TVariant ValueOf(const TFieldDesc& field, TRecord record) const;
   void StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const;
-  bool IsTrimmed(const TFieldDesc& field) const;
   TVariant Trimmed(const TFieldDesc& field, TVariant value) const;
   void DropDescribedFields();
   void MakeFieldNamesUnique();

@@ -1,40 +1,13 @@
 #include "memdata/LocalSort.h"
 
-#include <algorithm>
 #include <unordered_set>
 #include <utility>
 
 namespace vornask {
-namespace {
-
-// A merge sort that keeps the order of equal records. The library's may not be used: times that
-// differ by less than a millisecond are equal, but the first and the last of a row of such may not
-// be.
-void MergeSort(std::vector<TItemHeader*>& items, const TLocalSort::TCompare& compare) {
-  std::vector<TItemHeader*> merged(items.size());
-  for (std::size_t width = 1; width < items.size(); width *= 2) {
-    auto target = merged.begin();
-    for (std::size_t start = 0; start < items.size(); start += 2 * width) {
-      const std::size_t middle = std::min(start + width, items.size());
-      const std::size_t end = std::min(middle + width, items.size());
-      std::size_t left = start, right = middle;
-      while (left < middle && right < end)
-        *target++ = compare(items[right], items[left]) < 0 ? items[right++] : items[left++];
-      while (left < middle) *target++ = items[left++];
-      while (right < end) *target++ = items[right++];
-    }
-    std::swap(items, merged);
-  }
-}
-
-}  // namespace
-
-void TLocalSort::Sort(const TCompare& compare) {
-  std::vector<TItemHeader*> items;
-  for (TItemHeader* item = items_.First(); item; item = item->Next) items.push_back(item);
+void TLocalSort::SetOrder(const std::vector<TItemHeader*>& items) {
   if (order_.empty())
-    for (TItemHeader* item : items) order_.push_back(blocks_.IdOf(item));
-  MergeSort(items, compare);
+    for (TItemHeader* item = items_.First(); item; item = item->Next)
+      order_.push_back(blocks_.IdOf(item));
   items_.SetOrder(items);
 }
 

@@ -16,9 +16,9 @@ class TLocalSort {
   TLocalSort(TItemList& items, const TBlockManager& blocks) : items_(items), blocks_(blocks) {}
 
   bool IsSorted() const { return !order_.empty(); }
-  void Sort(const TCompare& compare);  // equal records keep their order
-  void Restore();                      // records that came after the first sort follow the others
-  void Forget() { order_.clear(); }    // the records are gone
+  void SetOrder(const std::vector<TItemHeader*>& items);  // of all records
+  void Restore();                    // records that came after the first sort follow the others
+  void Forget() { order_.clear(); }  // the records are gone
 
   // Puts a record that changed where it belongs in the sorted list.
   void Place(TItemHeader* item, const TCompare& compare);

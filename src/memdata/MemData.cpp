@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/Exceptions.h"
+#include "memdata/ItemSort.h"
 #include "memdata/Messages.h"
 
 namespace vornask {
@@ -182,6 +183,7 @@ void TMemData::ParseIndexFieldNames() {
   TSortColumn defaults;
   InitSortColumn(defaults);
   Store().SortColumns = ReadSortColumns(GetIndexFieldNames(), GetFields(), defaults);
+  for (TSortColumn& column : Store().SortColumns) column.Options = GetSortOptions(column);
 }
 
 void TMemData::SortItems() {
@@ -190,16 +192,17 @@ void TMemData::SortItems() {
   if (!isWanted && !sort.IsSorted()) return;
   while (Fetch()) {
   }
-  if (isWanted)
-    sort.Sort([this](TItemHeader* a, TItemHeader* b) { return CompareRecords(a, b); });
-  else
-    sort.Restore();
+  if (!isWanted) return sort.Restore();
+  std::vector<TItemHeader*> items;
+  for (TItemHeader* item = Store().Items.First(); item; item = item->Next) items.push_back(item);
+  TItemSort(*this, Store().StringHeap, Store().SortColumns).Sort(items);
+  sort.SetOrder(items);
 }
 
 int TMemData::CompareRecords(TItemHeader* first, TItemHeader* second) const {
   for (const TSortColumn& column : Store().SortColumns) {
     const int order = CompareRecordField(*column.FieldDesc, Store().RecordOf(first),
-                                         Store().RecordOf(second), GetSortOptions(column));
+                                         Store().RecordOf(second), column.Options);
     if (order != 0) return column.DescendingOrder ? -order : order;
   }
   return 0;

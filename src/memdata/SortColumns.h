@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "memdata/Compare.h"
 #include "memdata/FieldDesc.h"
 
 namespace vornask {
@@ -23,6 +24,7 @@ struct TSortColumn {
   const TFieldDesc* FieldDesc = nullptr;
   bool DescendingOrder = false;
   TSortType SortType = stCaseSensitive;
+  TCompareOptions Options = 0;  // as the data set derives them from the type
 };
 
 // `defaults` holds for what the text doesn't say. An unknown field or option is an Exception.

@@ -33,24 +33,6 @@ long double ToNumber(const TVariant& value) {
   return value.ToDouble();
 }
 
-TSQLTimeStamp ToTimeStamp(const TVariant& value) {
-  TSQLTimeStamp result;
-  if (const auto* moment = value.GetIf<TSQLTimeStampOffset>())
-    result = SQLTimeStampOffsetToUtc(*moment);
-  else if (const auto* timeStamp = value.GetIf<TSQLTimeStamp>())
-    result = *timeStamp;
-  else if (IsTextVariant(value))
-    result = StrToSQLTimeStamp(value.ToText());
-  else
-    result = DateTimeToSQLTimeStamp(value.ToDateTime());
-  if (result.Year == 0) {  // a time of day, which has day 0 in other places
-    result.Year = 1899;
-    result.Month = 12;
-    result.Day = 30;
-  }
-  return result;
-}
-
 std::weak_ordering CompareDateTimes(TDateTime a, TDateTime b) {
   return std::abs(a.Days - b.Days) <= kSameTime ? std::weak_ordering::equivalent
                                                 : std::weak_order(a.Days, b.Days);
@@ -82,6 +64,24 @@ TVariant DateIfOneIs(const TVariant& a, const TVariant& b, const TVariant& days)
 bool IsTextVariant(const TVariant& value) { return IsAnyOf<std::string, std::u16string>(value); }
 
 bool IsDateVariant(const TVariant& value) { return value.Is<TDateTime>() || IsTimeStamp(value); }
+
+TSQLTimeStamp ToTimeStamp(const TVariant& value) {
+  TSQLTimeStamp result;
+  if (const auto* moment = value.GetIf<TSQLTimeStampOffset>())
+    result = SQLTimeStampOffsetToUtc(*moment);
+  else if (const auto* timeStamp = value.GetIf<TSQLTimeStamp>())
+    result = *timeStamp;
+  else if (IsTextVariant(value))
+    result = StrToSQLTimeStamp(value.ToText());
+  else
+    result = DateTimeToSQLTimeStamp(value.ToDateTime());
+  if (result.Year == 0) {  // a time of day, which has day 0 in other places
+    result.Year = 1899;
+    result.Month = 12;
+    result.Day = 30;
+  }
+  return result;
+}
 
 std::weak_ordering VarCompare(const TVariant& a, const TVariant& b) {
   if (IsInteger(a) && IsInteger(b)) return std::weak_order(ToNumber(a), ToNumber(b));

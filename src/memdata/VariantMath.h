@@ -10,6 +10,9 @@ namespace vornask {
 bool IsTextVariant(const TVariant& value);
 bool IsDateVariant(const TVariant& value);  // dates and time stamps
 
+// A date, time stamp or text as time stamps compare: moments in UTC.
+TSQLTimeStamp ToTimeStamp(const TVariant& value);
+
 // The order of two values that aren't null. Beside a number a text is read as a number, beside a
 // date or time stamp as such; EVariantError or EConvertError if it is none. Two texts compare by
 // their characters' codes. Times less than a millisecond apart are equal, and NaN has a place of

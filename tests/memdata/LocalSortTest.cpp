@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <random>
 #include <string>
+#include <vector>
 
 #include "People.h"
 #include "foundation/Exceptions.h"
@@ -39,6 +42,79 @@ TEST(LocalSort, OrdersRowsLikeSqlite) {
     const auto [names, order] = MakeOrder(people);
     people.SetIndexFieldNames(names);
     ASSERT_EQ(people.Shown(), people.Query("SELECT Id FROM people ORDER BY " + order)) << names;
+  }
+}
+
+// A value that a field of this kind can hold, one of few.
+TVariant RandomValue(TDataType type, std::mt19937& random) {
+  const auto pick = [&](const auto& values) { return values[random() % std::size(values)]; };
+  if (type == dkUInt64) return pick(std::array<std::uint64_t, 4>{0, 7, ~0ULL, ~0ULL >> 1});
+  if (type == dkBoolean) return pick(std::array{false, true});
+  if (IsDateOrTime(type))
+    return StrToSQLTimeStampOffset("2024-02-2" + pick(std::array<std::string, 3>{"1", "2", "3"}) +
+                                   pick(std::array{" 01:30:00 +02:00", " 10:30:00.250 -01:00"}));
+  if (IsBytesDataType(type))
+    return pick(std::array<TBytes, 5>{TBytes{}, {1, 0}, {1}, {1, 0, 0, 2}, {200}});
+  if (IsTextDataType(type) || IsWideTextDataType(type))
+    return pick(std::array{"", " ", "a", "A", "ä", "Ä", "ab", "ab ", "abcdefgh", "abcdefghi",
+                           "abcdefghI", "\xF0\x9F\x98\x80", "\xEF\xBF\xBD"});
+  return pick(std::array{0.0, -1.0, 1.0, 12.0, 7.25, -7.25, 99.5, -100.0});
+}
+
+TEST(LocalSort, AgreesWithTheComparisonOfFields) {
+  TTable table({{"id", dkInt32},
+                {"int8", dkInt8},
+                {"uint64", dkUInt64},
+                {"single", dkSingle},
+                {"double", dkDouble},
+                {"bcd", dkBCD},
+                {"decimal", dkFmtBCD},
+                {"date", dkDateTime},
+                {"stamp", dkSQLTimeStamp},
+                {"bool", dkBoolean},
+                {"text", dkString},
+                {"moment", dkSQLTimeStampOffset},
+                {"wide", dkWideString},
+                {"memo", dkWideMemo},
+                {"bytes", dkBytes, 20},
+                {"blob", dkBlob},
+                {"any", dkVariant}});
+  table.Open();
+  std::mt19937 random(5);
+  std::vector<TRecord> records;
+  for (int id = 0; id < 60; ++id) {
+    TRecord record = table.AddRecord();
+    for (const auto& field : table.GetFields())
+      if (random() % 6 != 0)
+        table.PutFieldAsVariant(*field, record, RandomValue(field->DataType, random));
+    record.Set(table.Field(0), id);
+    records.push_back(record);
+  }
+  constexpr struct {
+    const char* Words;
+    TCompareOptions Options;
+    bool IsDescending;
+  } kOrders[] = {{"", 0, false},
+                 {"DESC", 0, true},
+                 {"BIN DESC", coOrdinalCompare, true},
+                 {"CIS", coCaseInsensitive, false}};
+  for (const bool isTrimmed : {false, true}) {
+    table.TrimVarChar = isTrimmed;
+    for (const auto& field : table.GetFields())
+      for (const auto& order : kOrders) {
+        std::vector<TRecord> expected = records;
+        std::ranges::stable_sort(expected, [&](TRecord a, TRecord b) {
+          if (order.IsDescending) std::swap(a, b);
+          return table.CompareRecordField(*field, a, b, order.Options) < 0;
+        });
+        table.SetIndexFieldNames("[" + field->Name + "] " + order.Words);
+        table.SetToBegin();
+        for (const TRecord record : expected) {
+          table.GetNextRecord();
+          ASSERT_EQ(table.CurrentRecord().Bytes(), record.Bytes()) << table.GetIndexFieldNames();
+        }
+        table.SetIndexFieldNames("");
+      }
   }
 }
 
