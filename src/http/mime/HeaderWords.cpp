@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "foundation/Base64.h"
 #include "foundation/Charsets.h"
@@ -13,86 +14,122 @@ namespace {
 
 constexpr std::string_view kBlanks = "\t\n\r ";
 
-std::string_view AsText(TByteView bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 class TWordEncoder {
  public:
-  TWordEncoder(std::string_view specials, char encoding, std::string_view charset)
-      : prefix_("=?" + std::string(charset) + "?" + encoding + "?"), isQuoted_(encoding == 'Q') {
+  TWordEncoder(std::string_view specials, char letter, std::string_view charset)
+      : encoding_(GetEncodingByName(charset)) {
+    // RFC 2047, 5: a character must not be spread over two words. A long readable text takes
+    // several, which end between characters only where each is a byte or UTF-8.
+    const bool isDivisible = encoding_.IsSingleByte() || &encoding_ == &Encoding::UTF8();
+    isQuoted_ = UpperAscii(letter) == 'Q' && isDivisible;
+    prefix_ = "=?" + std::string(charset) + (isQuoted_ ? "?Q?" : "?B?");
     quoted_.SetSpecials(std::string(specials) + "=?_", prefix_, "?=");
   }
 
   std::string Encode(std::string_view words) {
-    return prefix_ + (isQuoted_ ? quoted_.EncodeString(words) : TBase64::Encode(AsBytes(words))) +
-           "?=";
+    const TBytes bytes = encoding_.GetAnsiBytes(words);
+    std::string result = prefix_;
+    if (isQuoted_) {
+      const TBytes text = quoted_.Encode(bytes);
+      result.append(text.begin(), text.end());
+    } else {
+      result += TBase64::Encode(bytes);
+    }
+    return result + "?=";
   }
 
  private:
-  std::string prefix_;
+  const Encoding& encoding_;
   bool isQuoted_;
+  std::string prefix_;
   TVlCoderQuotedPrintableSpecial quoted_;
 };
 
+std::optional<TBytes> DecodeText(char encoding, std::string_view text) {
+  switch (UpperAscii(encoding)) {
+    case 'B':
+      return TBase64::Decode(text);
+    case 'Q':
+      return TVlCoderQuotedPrintableSpecial().Decode(AsBytes(text));
+    case '8':
+      return TBytes(text.begin(), text.end());
+  }
+  return std::nullopt;
+}
+
 struct TEncodedWord {
-  std::string Text;
-  std::size_t End;  // in the header
+  const Encoding* Charset;
+  TBytes Bytes;
+  std::size_t Start, End;  // in the header
 };
 
-// The one that begins at this position.
-std::optional<TEncodedWord> ReadEncodedWord(std::string_view header, std::size_t start) {
-  const std::size_t charsetEnd = header.find('?', start + 2);
-  if (charsetEnd == std::string_view::npos || charsetEnd + 3 > header.size() ||
-      header[charsetEnd + 2] != '?')
-    return std::nullopt;
-  const std::size_t textStart = charsetEnd + 3, textEnd = header.find("?=", textStart);
-  if (textEnd == std::string_view::npos ||
-      header.substr(start, textEnd - start).find_first_of(kBlanks) != std::string_view::npos)
-    return std::nullopt;
+class TWordReader {
+ public:
+  explicit TWordReader(std::string_view header) : header_(header) {}
 
-  // RFC 2231 adds a language behind the charset.
-  std::string_view charset = header.substr(start + 2, charsetEnd - start - 2);
-  charset = charset.substr(0, charset.find('*'));
-  const std::string_view text = header.substr(textStart, textEnd - textStart);
-  TBytes bytes;
-  switch (UpperAscii(header[charsetEnd + 1])) {
-    case 'B':
-      bytes = TBase64::Decode(text);
-      break;
-    case 'Q':
-      bytes = TVlCoderQuotedPrintableSpecial().Decode(AsBytes(text));
-      break;
-    case '8':
-      bytes.assign(text.begin(), text.end());
-      break;
-    default:
-      return std::nullopt;
+  // The first one that begins at this position or behind it. Ask in the order of the header.
+  std::optional<TEncodedWord> FindNext(std::size_t position) {
+    std::optional<TEncodedWord> word;
+    while (!word && (position = header_.find("=?", position)) != header_.npos)
+      word = Read(position++);
+    return word;
   }
-  return TEncodedWord{GetEncodingByName(charset).GetString(bytes), textEnd + 2};
+
+ private:
+  std::optional<TEncodedWord> Read(std::size_t start);
+  std::size_t FindTextEnd(std::size_t textStart);
+
+  std::string_view header_;
+  std::size_t textEnd_ = 0;
+};
+
+// The next "?=", or the blank that ends the word before. It is kept, since a text full of
+// beginnings without an end would be searched again for each.
+std::size_t TWordReader::FindTextEnd(std::size_t textStart) {
+  if (textEnd_ >= textStart) return textEnd_;
+  for (textEnd_ = textStart; textEnd_ < header_.size(); ++textEnd_)
+    if (kBlanks.find(header_[textEnd_]) != kBlanks.npos || header_.substr(textEnd_, 2) == "?=")
+      break;
+  return textEnd_;
+}
+
+std::optional<TEncodedWord> TWordReader::Read(std::size_t start) {
+  const std::size_t charsetEnd = header_.find('?', start + 2);
+  if (charsetEnd == header_.npos || charsetEnd + 3 > header_.size() ||
+      header_[charsetEnd + 2] != '?')
+    return std::nullopt;
+  std::string_view charset = header_.substr(start + 2, charsetEnd - start - 2);
+  const std::size_t textStart = charsetEnd + 3, textEnd = FindTextEnd(textStart);
+  if (charset.find_first_of(kBlanks) != charset.npos || !header_.substr(textEnd).starts_with("?="))
+    return std::nullopt;
+  charset = charset.substr(0, charset.find('*'));  // RFC 2231 adds a language
+  auto bytes = DecodeText(header_[charsetEnd + 1], header_.substr(textStart, textEnd - textStart));
+  if (!bytes) return std::nullopt;
+  return TEncodedWord{&GetEncodingByName(charset), std::move(*bytes), start, textEnd + 2};
 }
 
 }  // namespace
 
 std::string EncodeHeaderWords(std::string_view header, std::string_view specials, char encoding,
                               std::string_view charset) {
-  const TBytes bytes = GetEncodingByName(charset).GetAnsiBytes(header);
-  const std::string_view text = AsText(bytes);
-  if (encoding == '8') return std::string(text);
+  if (encoding == '8') {
+    const TBytes bytes = GetEncodingByName(charset).GetAnsiBytes(header);
+    return {bytes.begin(), bytes.end()};
+  }
   // What reads like an encoded word has to be one.
   const bool hidesEquals = DecodeHeaderWords(header) != header;
   const auto mustEncode = [&](char c) {
-    return c < ' ' || c == 0x7F || specials.find(c) != std::string_view::npos ||
+    return c < ' ' || c > '~' || specials.find(c) != std::string_view::npos ||
            (hidesEquals && c == '=');
   };
 
   TWordEncoder encoder(specials, encoding, charset);
   std::string result, run;  // consecutive words that need it, with the blanks between them
-  for (std::size_t start = 0; start < text.size();) {
-    const std::size_t body = std::min(text.find_first_not_of(kBlanks, start), text.size());
-    const std::size_t end = std::min(text.find_first_of(kBlanks, body), text.size());
-    const std::string_view blanks = text.substr(start, body - start);
-    const std::string_view word = text.substr(body, end - body);
+  for (std::size_t start = 0; start < header.size();) {
+    const std::size_t body = std::min(header.find_first_not_of(kBlanks, start), header.size());
+    const std::size_t end = std::min(header.find_first_of(kBlanks, body), header.size());
+    const std::string_view blanks = header.substr(start, body - start);
+    const std::string_view word = header.substr(body, end - body);
     start = end;
     if (std::any_of(word.begin(), word.end(), mustEncode)) {
       (run.empty() ? result : run) += blanks;
@@ -107,22 +144,29 @@ std::string EncodeHeaderWords(std::string_view header, std::string_view specials
 }
 
 std::string DecodeHeaderWords(std::string_view header) {
+  TWordReader reader(header);
   std::string result;
-  bool followsWord = false;
-  for (std::size_t position = 0;;) {
-    std::size_t start = header.find("=?", position);
-    std::optional<TEncodedWord> word;
-    while (start != std::string_view::npos && !(word = ReadEncodedWord(header, start)))
-      start = header.find("=?", start + 1);
-    const std::string_view between = header.substr(position, start - position);
+  // What the last words hold. Some mailers cut within a character, so that only the bytes of all
+  // neighbours make sense.
+  TBytes bytes;
+  const Encoding* charset = nullptr;
+  const auto decodeBytes = [&] {
+    if (charset) result += charset->GetString(bytes);
+    bytes.clear();
+  };
+  std::size_t position = 0;
+  while (const auto word = reader.FindNext(position)) {
+    const std::string_view between = header.substr(position, word->Start - position);
     // Blanks between two encoded words only keep them apart.
-    if (!word || !followsWord || between.find_first_not_of(kBlanks) != std::string_view::npos)
-      result += between;
-    if (!word) return result;
-    result += word->Text;
+    const bool isNeighbour = charset && between.find_first_not_of(kBlanks) == between.npos;
+    if (!isNeighbour || word->Charset != charset) decodeBytes();
+    if (!isNeighbour) result += between;
+    bytes.insert(bytes.end(), word->Bytes.begin(), word->Bytes.end());
+    charset = word->Charset;
     position = word->End;
-    followsWord = true;
   }
+  decodeBytes();
+  return result.append(header.substr(position));
 }
 
 }  // namespace vornask

@@ -24,6 +24,9 @@ TEST(HeaderWords, EncodesNeighboursTogether) {
             "a =?UTF-8?B?w6kgw6g=?= b");
   EXPECT_EQ(EncodeHeaderWords("a \xC3\xA9 \xC3\xA8 b", "", 'Q', "ISO-8859-1"),
             "a =?ISO-8859-1?Q?=E9_=E8?= b");
+  // Each word stands for itself: it has the escape sequences of its charset, and whole characters.
+  EXPECT_EQ(EncodeHeaderWords("\xED\x95\x9C a \xEA\xB5\xAD", "", 'Q', "ISO-2022-KR"),
+            "=?ISO-2022-KR?B?GyQpQw5HUQ8=?= a =?ISO-2022-KR?B?GyQpQw4xOQ8=?=");
   const std::string literal = "not =?UTF-8?B?YQ==?= encoded";
   EXPECT_EQ(DecodeHeaderWords(EncodeHeaderWords(literal, "", 'Q', "UTF-8")), literal);
 }
@@ -36,6 +39,17 @@ TEST(HeaderWords, ReadsWhatMailersWrite) {
       kGerman);
   EXPECT_EQ(DecodeHeaderWords("Re: =?ISO-8859-1?B?6Q==?= =?iso-8859-1*fr?Q?=E8?= (x)"),
             "Re: \xC3\xA9\xC3\xA8 (x)");
+  // Cut within a character
+  EXPECT_EQ(DecodeHeaderWords("=?shift_jis?Q?=93?=\r\n =?Shift_JIS?B?+g==?= =?utf-8?Q?x?="),
+            "\xE6\x97\xA5x");
+}
+
+TEST(HeaderWords, BeginningsWithoutEndTakeNoLongerThanOtherText) {
+  for (const std::string_view beginning : {"=?a?B? ", "=?a?X?x", "=?"}) {
+    std::string header;
+    while (header.size() < 200'000) header += beginning;
+    EXPECT_EQ(DecodeHeaderWords(header), header);
+  }
 }
 
 TEST(HeaderWords, PythonReadsWhatWeWrite) {
