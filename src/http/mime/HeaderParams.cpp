@@ -13,26 +13,24 @@ std::string_view GetSpecials(TVlHeaderQuotingType quoting) {
   return kSpecials[static_cast<std::size_t>(quoting)];
 }
 
+bool IsBlankOrControl(char c) { return (c >= 0 && c <= ' ') || c == 0x7F; }
+
 bool IsDelimiter(char c, TVlHeaderQuotingType quoting) {
-  return (c >= 0 && c <= ' ') || c == 0x7F || GetSpecials(quoting).find(c) != std::string::npos;
+  return IsBlankOrControl(c) || GetSpecials(quoting).find(c) != std::string::npos;
+}
+
+// Many leave out the quotes that "/" or "=" ask for: boundary=----=_Part_1. So a value without them
+// ends only where something else can begin.
+bool EndsPlainValue(char c, TVlHeaderQuotingType quoting) {
+  constexpr std::string_view kEnds = ";,(";
+  return IsBlankOrControl(c) ||
+         (quoting != TVlHeaderQuotingType::qtPlain && kEnds.find(c) != std::string::npos);
 }
 
 bool IsEscaped(char c, TVlHeaderQuotingType quoting) {
   const bool isMail =
       quoting == TVlHeaderQuotingType::qtRFC822 || quoting == TVlHeaderQuotingType::qtMIME;
   return c == '"' || c == '\\' || (isMail && c == '\r');
-}
-
-std::string QuoteParamValue(std::string_view value, TVlHeaderQuotingType quoting) {
-  if (value.size() >= 2 && value.front() == '"' && value.back() == '"') return std::string(value);
-  std::string escaped;
-  bool needsQuotes = false;
-  for (const char c : value) {
-    if (IsEscaped(c, quoting)) escaped += '\\';
-    escaped += c;
-    needsQuotes |= IsEscaped(c, quoting) || IsDelimiter(c, quoting);
-  }
-  return needsQuotes ? '"' + escaped + '"' : escaped;
 }
 
 std::string_view TrimStart(std::string_view text) {
@@ -59,11 +57,25 @@ std::string_view TakeQuotedValue(std::string_view& text) {
 
 std::string_view TakePlainValue(std::string_view& text, TVlHeaderQuotingType quoting) {
   const auto end =
-      std::find_if(text.begin(), text.end(), [&](char c) { return IsDelimiter(c, quoting); });
-  const std::string_view value = text.substr(0, static_cast<std::size_t>(end - text.begin()));
+      std::find_if(text.begin(), text.end(), [&](char c) { return EndsPlainValue(c, quoting); });
+  std::string_view value = text.substr(0, static_cast<std::size_t>(end - text.begin()));
   text.remove_prefix(value.size());
-  if (quoting != TVlHeaderQuotingType::qtPlain) DropThrough(text, text.find(';'));
+  // In a plain value ";" may stand, but not at its end: there the next parameter follows.
+  while (value.ends_with(';')) value.remove_suffix(1);
   return value;
+}
+
+std::string QuoteParamValue(std::string_view value, TVlHeaderQuotingType quoting) {
+  if (std::string_view rest = value; value.starts_with('"') && TakeQuotedValue(rest) == value)
+    return std::string(value);
+  std::string escaped;
+  bool needsQuotes = value.ends_with(';');
+  for (const char c : value) {
+    if (IsEscaped(c, quoting)) escaped += '\\';
+    escaped += c;
+    needsQuotes |= IsEscaped(c, quoting) || IsDelimiter(c, quoting);
+  }
+  return needsQuotes ? '"' + escaped + '"' : escaped;
 }
 
 struct TParam {
@@ -71,9 +83,11 @@ struct TParam {
 };
 
 TParam TakeParam(std::string_view& text, TVlHeaderQuotingType quoting) {
-  const std::size_t equals = text.find('=');
-  TParam param{Trim(text.substr(0, equals)), {}};
-  DropThrough(text, equals);
+  const std::size_t nameEnd = text.find_first_of("=;");
+  const bool hasValue = nameEnd < text.size() && text[nameEnd] == '=';
+  TParam param{Trim(text.substr(0, nameEnd)), {}};
+  DropThrough(text, nameEnd);
+  if (!hasValue) return {};
   text = TrimStart(text);
   if (!text.empty())
     param.Value = text[0] == '"' ? TakeQuotedValue(text) : TakePlainValue(text, quoting);

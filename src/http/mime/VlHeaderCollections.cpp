@@ -92,11 +92,14 @@ TDateTime TVlRequestHeaderCollection::GetLastModified() const {
 }
 
 TVlHeaderList TVlResponseHeaderCollection::GetChallenge(std::string_view name) const {
-  std::string lines;
+  std::string lines = GetValue(name);
   bool isQuoted = false;
-  for (const char c : GetValue(name)) {
-    if (c == '"') isQuoted = !isQuoted;
-    lines += c == ',' && !isQuoted ? '\n' : c;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    if (lines[i] == '"') isQuoted = !isQuoted;
+    if (lines[i] == '\\' && isQuoted)
+      ++i;  // the next character is an ordinary one
+    else if (lines[i] == ',' && !isQuoted)
+      lines[i] = '\n';
   }
   TVlHeaderList pairs;
   pairs.SetNameValueText(lines);

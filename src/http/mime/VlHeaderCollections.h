@@ -69,6 +69,8 @@ class TVlRequestHeaderCollection final : public TVlGeneralHeaderCollection {
   void SetMethodOverride(std::string value) {
     SetValue("X-HTTP-Method-Override", std::move(value));
   }
+  std::string GetRange() const { return GetValue("Range"); }
+  void SetRange(std::string_view value) { SetRanges(TVlRanges::Parse(value)); }
   TVlRanges GetRanges() const { return TVlRanges::Parse(GetValue("Range")); }
   void SetRanges(const TVlRanges& ranges) { SetValue("Range", ranges.GetText()); }
 

@@ -15,7 +15,9 @@ class TVlHeaderList : public TStrValueStringList {
   // An empty value removes the header.
   void SetValue(std::string_view name, std::string value);
 
-  std::string GetHeaderText() const { return GetTextWithSeparator(": "); }    // Host: a
+  // "Host: a". ArgumentException for a line break, unless a blank behind it continues the line:
+  // what follows would pass for another header.
+  std::string GetHeaderText() const;
   std::string GetNameValueText() const { return GetTextWithSeparator("="); }  // Host=a
   // Lines as GetNameValueText writes them; one without "=" is a name.
   void SetNameValueText(std::string_view text);
@@ -36,6 +38,7 @@ class THeaderText {
     list_.SetValue(name_, std::move(value));
     return *this;
   }
+  THeaderText& operator=(const THeaderText& other) { return *this = std::string(other); }
 
  private:
   TVlHeaderList& list_;

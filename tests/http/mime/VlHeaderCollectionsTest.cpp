@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "foundation/OperationExceptions.h"
 #include "foundation/TimeZone.h"
 #include "http/mime/HeaderParams.h"
 #include "http/mime/VlHeaderCollections.h"
@@ -19,8 +20,14 @@ TEST(HeaderParams, AreReplacedAddedAndRemoved) {
       {"text/plain;Charset=a ;b=\"x;\\\"y\"", "a b", "text/plain; Charset=\"a b\"; b=\"x;\\\"y\"",
        "a"},
       {"text/plain; broken; charset=\"open; b=2", "", "text/plain; b=2", ""},
+      {"text/plain;; format; charset=a", "b", "text/plain; charset=b", "a"},
+      {"text/plain; charset=a (Plain text); b=2 c=3", "", "text/plain; b=2; c=3", "a"},
+      {"multipart/related; type=text/xml; boundary=----=_Part_1", "",
+       "multipart/related; type=text/xml; boundary=----=_Part_1", ""},
+      {"text/plain", "\"a\"; b=\"2\"", "text/plain; charset=\"\\\"a\\\"; b=\\\"2\\\"\"", ""},
       {"", "utf-8", "", ""},
       {"text/plain", "a/b", "text/plain; charset=a/b", "", qtPlain},
+      {"text/plain; a=b;c; charset=d; e=f", "", "text/plain; a=b;c; e=f", "d", qtPlain},
   };
   for (const auto& [header, value, result, oldValue, quoting] : cases) {
     std::string old;
@@ -56,6 +63,19 @@ TEST(VlHeaderCollections, PropertiesAndHeadersAgree) {
   headers.SetNameValueText("Accept=a=b\r\nno value\r\n");
   EXPECT_EQ(std::string(headers.Accept), "a=b");
   EXPECT_EQ(headers.GetLine(1), "no value: ");
+  TVlResponseHeaderCollection answer;
+  answer.Server = headers.Accept;
+  EXPECT_EQ(answer.GetValue("Server"), "a=b");
+}
+
+TEST(VlHeaderCollections, NoValueMakesAnotherHeader) {
+  TVlRequestHeaderCollection headers;
+  headers.Host = "folded\r\n line";
+  EXPECT_EQ(headers.GetHeaderText(), "Host: folded\r\n line\r\n");
+  for (const char* value : {"a\r\nSet-Cookie: b", "a\nb", "a\r", "a\r\n", "a\r\n \r\n\r\n"}) {
+    headers.Host = value;
+    EXPECT_THROW(headers.GetHeaderText(), ArgumentException) << value;
+  }
 }
 
 TEST(VlHeaderCollections, RangesAreReadAndWritten) {
@@ -63,6 +83,8 @@ TEST(VlHeaderCollections, RangesAreReadAndWritten) {
   headers.SetRanges(TVlRanges::Parse("bytes=0-99, 200-, -500"));
   EXPECT_EQ(headers.GetValue("Range"), "bytes=0-99,200-,-500");
   EXPECT_EQ(headers.GetRanges().Items, (std::vector<TVlRangeItem>{{0, 99}, {200, -1}, {-1, 500}}));
+  headers.SetRange(" bytes = 0-99, 200-");
+  EXPECT_EQ(headers.GetRange(), "bytes=0-99,200-");
   EXPECT_EQ(TVlContentRange::Parse("bytes 0-499/1234").InstanceLength, 1234);
   EXPECT_EQ(TVlContentRange::Parse("bytes */1234").GetText(), "bytes */1234");
   EXPECT_EQ((TVlContentRange{"", 0, 499, -1}.GetText()), "bytes 0-499/*");
@@ -84,10 +106,10 @@ TEST(VlHeaderCollections, DatesAreLocalHereAndUniversalThere) {
 TEST(VlHeaderCollections, ChallengesStayOnOneLine) {
   TVlResponseHeaderCollection headers;
   TVlHeaderList pairs;
-  pairs.Add("Basic realm", "\"a, b\"");
+  pairs.Add("Basic realm", "\"a\\\", b\"");
   pairs.Add("charset", "\"UTF-8\"");
   headers.SetWWWAuthenticate(pairs);
-  EXPECT_EQ(headers.GetValue("WWW-Authenticate"), "Basic realm=\"a, b\", charset=\"UTF-8\"");
+  EXPECT_EQ(headers.GetValue("WWW-Authenticate"), "Basic realm=\"a\\\", b\", charset=\"UTF-8\"");
   EXPECT_EQ(headers.GetWWWAuthenticate().GetNameValueText(), pairs.GetNameValueText());
 }
 
