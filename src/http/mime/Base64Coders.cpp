@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/OperationExceptions.h"
+
 namespace vornask {
 namespace {
 
@@ -9,14 +11,19 @@ constexpr std::size_t kLineSize = 57;  // bytes, which are 76 characters
 
 }  // namespace
 
+void TVlCustomBase64Coder::SetCodingTable(std::string_view alphabet, char padding) {
+  if (alphabet.size() != TSixBitCode::kSize) throw ArgumentException("CodingStr");
+  code_ = TSixBitCode(alphabet, padding);
+}
+
 std::size_t TVlBase64Coder::DecodeBlock(TByteView input, bool& isLast, TBytes& output) {
   for (std::size_t i = 0; i < input.size(); ++i) {
-    if (input[i] == '=') {
+    if (input[i] == code_.GetPadding()) {
       isLast = true;
       // The padding may be two characters long.
-      return i + (input.subspan(i).size() > 1 && input[i + 1] == '=' ? 2 : 1);
+      return i + (input.subspan(i).size() > 1 && input[i + 1] == code_.GetPadding() ? 2 : 1);
     }
-    if (const int value = kBase64Code.GetValue(input[i]); value != TSixBitCode::kNone)
+    if (const int value = code_.GetValue(input[i]); value != TSixBitCode::kNone)
       bits_.Add(value, output);
   }
   return input.size();
@@ -24,7 +31,7 @@ std::size_t TVlBase64Coder::DecodeBlock(TByteView input, bool& isLast, TBytes& o
 
 void TVlCoderMIME::Start() {
   bits_.DropRest();
-  isLineEmpty_ = false;
+  isLineEmpty_ = isLinePadded_ = false;
 }
 
 std::size_t TVlCoderMIME::GetBlockSize() const { return 65535 / kLineSize * kLineSize; }
@@ -32,7 +39,7 @@ std::size_t TVlCoderMIME::GetBlockSize() const { return 65535 / kLineSize * kLin
 void TVlCoderMIME::EncodeBlock(TByteView input, TBytes& output) {
   while (!input.empty()) {
     const std::size_t count = std::min(input.size(), kLineSize);
-    kBase64Code.Encode(input.first(count), output);
+    code_.Encode(input.first(count), output);
     output.insert(output.end(), {'\r', '\n'});
     input = input.subspan(count);
   }
@@ -47,11 +54,15 @@ std::size_t TVlCoderMIME::DecodeBlock(TByteView input, bool& isLast, TBytes& out
         return i + 1;
       }
       isLineEmpty_ = true;
-    } else if (character == '=') {
-      bits_.DropRest();
-    } else if (const int value = kBase64Code.GetValue(character); value != TSixBitCode::kNone) {
-      bits_.Add(value, output);
+      isLinePadded_ = false;
+    } else if (character != '\r') {
       isLineEmpty_ = false;
+      if (character == code_.GetPadding()) {
+        bits_.DropRest();
+        isLinePadded_ = true;
+      }
+      const int value = code_.GetValue(character);
+      if (value != TSixBitCode::kNone && !isLinePadded_) bits_.Add(value, output);
     }
   }
   return input.size();

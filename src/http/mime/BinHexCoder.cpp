@@ -4,7 +4,6 @@
 
 #include "foundation/ByteReader.h"
 #include "foundation/OperationExceptions.h"
-#include "http/mime/SixBitCode.h"
 
 namespace vornask {
 namespace {
@@ -93,6 +92,8 @@ TBytes ReadData(TByteView packed) {
 
 }  // namespace
 
+TVlBinHex4Coder::TVlBinHex4Coder() : TVlCustomBase64Coder(kCode) {}
+
 std::uint16_t TVlBinHex4Coder::ComputeCRC(TByteView bytes) {
   constexpr std::uint16_t kPolynomial = 0x1021;
   std::uint16_t value = 0;
@@ -114,8 +115,8 @@ void TVlBinHex4Coder::EncodeBlock(TByteView input, TBytes& output) {
   WritePart(file, {});
 
   TBytes text{':'};
-  kCode.Encode(EscapeRepeats(file.Bytes), text);
-  while (text.back() == static_cast<std::uint8_t>(kCode.GetPadding())) text.pop_back();
+  code_.Encode(EscapeRepeats(file.Bytes), text);
+  while (text.back() == code_.GetPadding()) text.pop_back();
   text.push_back(':');
   output.insert(output.end(), kIntroduction.begin(), kIntroduction.end());
   for (TByteView rest = text; !rest.empty();) {
@@ -135,7 +136,7 @@ std::size_t TVlBinHex4Coder::DecodeBlock(TByteView input, bool& isLast, TBytes& 
   TSixBitCollector bits;
   TBytes packed;
   for (const std::uint8_t character : TByteView(start + 1, end))
-    if (const int value = kCode.GetValue(character); value != TSixBitCode::kNone)
+    if (const int value = code_.GetValue(character); value != TSixBitCode::kNone)
       bits.Add(value, packed);
   if (!packed.empty()) {
     const TBytes data = ReadData(packed);

@@ -1,12 +1,13 @@
 // BinHex 4.0, in which files of one family of computers travel. Only their data is looked at.
 #pragma once
 
-#include "http/mime/VlCoder.h"
+#include "http/mime/Base64Coders.h"
 
 namespace vornask {
 
-class TVlBinHex4Coder final : public TVlCoder {
+class TVlBinHex4Coder final : public TVlCustomBase64Coder {
  public:
+  TVlBinHex4Coder();
   static std::uint16_t ComputeCRC(TByteView bytes);
 
  private:

@@ -16,8 +16,7 @@ void TSixBitCode::Encode(TByteView input, TBytes& output) const {
     std::uint32_t bits = 0;
     for (std::size_t i = 0; i < kGroup; ++i) bits = bits << 8 | (i < group.size() ? group[i] : 0U);
     for (std::size_t i = 0; i <= kGroup; ++i)
-      output.push_back(static_cast<std::uint8_t>(
-          i <= group.size() ? alphabet_[bits >> (18 - 6 * i) & 63] : padding_));
+      output.push_back(i <= group.size() ? alphabet_[bits >> (18 - 6 * i) & 63] : padding_);
   }
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <string_view>
 
@@ -12,24 +13,26 @@ namespace vornask {
 class TSixBitCode {
  public:
   static constexpr int kNone = -1;
+  static constexpr std::size_t kSize = 64;
 
-  constexpr TSixBitCode(std::string_view alphabet, char padding)
-      : alphabet_(alphabet), padding_(padding) {
+  constexpr TSixBitCode(std::string_view alphabet, char padding) : padding_(padding) {
     values_.fill(kNone);
-    for (std::size_t i = 0; i < alphabet.size(); ++i)
-      values_[static_cast<std::uint8_t>(alphabet[i])] = static_cast<int>(i);
+    for (std::size_t i = 0; i < kSize; ++i) {
+      alphabet_[i] = alphabet[i];
+      values_[static_cast<std::uint8_t>(alphabet[i])] = static_cast<std::int8_t>(i);
+    }
   }
 
-  constexpr char GetCharacter(std::size_t value) const { return alphabet_[value]; }
+  constexpr std::uint8_t GetCharacter(std::size_t value) const { return alphabet_[value]; }
   constexpr int GetValue(std::uint8_t character) const { return values_[character]; }
-  constexpr char GetPadding() const { return padding_; }
+  constexpr std::uint8_t GetPadding() const { return padding_; }
 
   void Encode(TByteView input, TBytes& output) const;  // the last group padded
 
  private:
-  std::string_view alphabet_;
-  char padding_;
-  std::array<int, 256> values_{};
+  std::array<std::uint8_t, kSize> alphabet_{};
+  std::uint8_t padding_;
+  std::array<std::int8_t, 256> values_{};
 };
 
 // Puts the bits back together, however the characters arrive.

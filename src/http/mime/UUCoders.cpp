@@ -18,15 +18,16 @@ constinit const TSixBitCode kXXCode(
 
 }  // namespace
 
-TVlCoderUUE::TVlCoderUUE() : TVlCustomCoderUUE(kUUCode) {}
-TVlCoderXXE::TVlCoderXXE() : TVlCustomCoderUUE(kXXCode) {}
+TVlCoderUUE::TVlCoderUUE() : TVlCustomCoderUUE(kUUCode, true) {}  // as older programs write it
+TVlCoderXXE::TVlCoderXXE() : TVlCustomCoderUUE(kXXCode, false) {}
 
-std::string TVlCustomCoderUUE::GetHeader() const {
+std::string TVlCustomCoderUUE::GetEncodeHeader() const {
+  if (FileName.find_first_of("\r\n") != FileName.npos) throw ArgumentException("FileName");
   return Format("begin %d %s\r\n", FileMode, FileName);
 }
 
-std::string TVlCustomCoderUUE::GetFooter() const {
-  return std::string(1, code_.GetCharacter(0)) + "\r\nend\r\n";
+std::string TVlCustomCoderUUE::GetEncodeFooter() const {
+  return std::string(1, static_cast<char>(code_.GetCharacter(0))) + "\r\nend\r\n";
 }
 
 std::size_t TVlCustomCoderUUE::GetBlockSize() const { return 65535 / kLineSize * kLineSize; }
@@ -34,7 +35,7 @@ std::size_t TVlCustomCoderUUE::GetBlockSize() const { return 65535 / kLineSize *
 void TVlCustomCoderUUE::EncodeBlock(TByteView input, TBytes& output) {
   while (!input.empty()) {
     const std::size_t count = std::min(input.size(), kLineSize);
-    output.push_back(static_cast<std::uint8_t>(code_.GetCharacter(count)));
+    output.push_back(code_.GetCharacter(count));
     code_.Encode(input.first(count), output);
     output.insert(output.end(), {'\r', '\n'});
     input = input.subspan(count);
@@ -42,12 +43,11 @@ void TVlCustomCoderUUE::EncodeBlock(TByteView input, TBytes& output) {
 }
 
 int TVlCustomCoderUUE::GetValue(char character) const {
-  // Older programs write a blank for 0.
-  if (character == ' ' && &code_ == &kUUCode) return 0;
+  if (character == ' ' && isBlankZero_) return 0;
   return code_.GetValue(static_cast<std::uint8_t>(character));
 }
 
-bool TVlCustomCoderUUE::DecodeLine(std::string_view line, TBytes& output) const {
+bool TVlCustomCoderUUE::DecodeLine(std::string_view line, bool isWhole, TBytes& output) const {
   const int length = line.empty() ? 0 : GetValue(line[0]);
   if (length == TSixBitCode::kNone) throw InvalidDataException("Data contain illegal characters");
   if (length == 0) return false;
@@ -55,6 +55,8 @@ bool TVlCustomCoderUUE::DecodeLine(std::string_view line, TBytes& output) const 
   TSixBitCollector bits;
   for (const char character : line.substr(1))
     if (const int value = GetValue(character); value != TSixBitCode::kNone) bits.Add(value, output);
+  // Blanks at the end of a line get lost on the way.
+  while (isWhole && isBlankZero_ && output.size() < end) bits.Add(0, output);
   output.resize(std::min(output.size(), end));
   return true;
 }
@@ -68,7 +70,7 @@ std::size_t TVlCustomCoderUUE::DecodeBlock(TByteView input, bool& isLast, TBytes
     start = std::min(lineEnd, text.size() - 1) + 1;
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (std::exchange(isFirstLine_, false) && line.starts_with("begin ")) continue;
-    if (!DecodeLine(line, output)) {
+    if (!DecodeLine(line, lineEnd != std::string_view::npos, output)) {
       isLast = true;
       return start;
     }

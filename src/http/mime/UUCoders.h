@@ -2,26 +2,28 @@
 // file's name and one that says "end".
 #pragma once
 
-#include "http/mime/SixBitCode.h"
-#include "http/mime/VlCoder.h"
+#include "http/mime/Base64Coders.h"
 
 namespace vornask {
 
-class TVlCustomCoderUUE : public TVlCoder {
+class TVlCustomCoderUUE : public TVlCustomBase64Coder {
  protected:
-  explicit TVlCustomCoderUUE(const TSixBitCode& code) : code_(code) {}
+  // With `isBlankZero`, a blank stands for 0 too.
+  TVlCustomCoderUUE(const TSixBitCode& code, bool isBlankZero)
+      : TVlCustomBase64Coder(code), isBlankZero_(isBlankZero) {}
 
  private:
   void Start() override { isFirstLine_ = true; }
-  std::string GetHeader() const override;
-  std::string GetFooter() const override;
+  std::string GetEncodeHeader() const override;
+  std::string GetEncodeFooter() const override;
   std::size_t GetBlockSize() const override;
   void EncodeBlock(TByteView input, TBytes& output) override;
   std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
-  bool DecodeLine(std::string_view line, TBytes& output) const;  // false for the closing one
+  // False for the closing line.
+  bool DecodeLine(std::string_view line, bool isWhole, TBytes& output) const;
   int GetValue(char character) const;
 
-  const TSixBitCode& code_;
+  const bool isBlankZero_;
   bool isFirstLine_ = true;
 };
 

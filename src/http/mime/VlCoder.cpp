@@ -27,9 +27,9 @@ std::size_t GetNextBlock(std::int64_t left, std::size_t blockSize) {
 TBytes TVlCoder::Encode(TByteView bytes) {
   Start();
   TBytes output;
-  Append(output, GetHeader());
+  Append(output, GetEncodeHeader());
   EncodeBlock(bytes, output);
-  Append(output, GetFooter());
+  Append(output, GetEncodeFooter());
   return output;
 }
 
@@ -54,7 +54,7 @@ std::string TVlCoder::DecodeString(std::string_view text) {
 void TVlCoder::EncodeStream(TStream& input, TStream& output, std::int64_t count) {
   const std::int64_t total = GetTotal(input, output, count);
   Start();
-  output.WriteBuffer(AsBytes(GetHeader()));
+  output.WriteBuffer(AsBytes(GetEncodeHeader()));
   TBytes block, encoded;
   for (std::int64_t done = 0; done < total;) {
     block.resize(GetNextBlock(total - done, GetBlockSize()));
@@ -65,7 +65,7 @@ void TVlCoder::EncodeStream(TStream& input, TStream& output, std::int64_t count)
     done += static_cast<std::int64_t>(block.size());
     if (OnProgress) OnProgress(total, done);
   }
-  output.WriteBuffer(AsBytes(GetFooter()));
+  output.WriteBuffer(AsBytes(GetEncodeFooter()));
 }
 
 void TVlCoder::DecodeStream(TStream& input, TStream& output, std::int64_t count) {

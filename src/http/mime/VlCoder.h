@@ -34,8 +34,8 @@ class TVlCoder {
 
  protected:
   virtual void Start() {}  // a new text
-  virtual std::string GetHeader() const { return {}; }
-  virtual std::string GetFooter() const { return {}; }
+  virtual std::string GetEncodeHeader() const { return {}; }
+  virtual std::string GetEncodeFooter() const { return {}; }
   // How much of a stream is coded at once; 0: all of it.
   virtual std::size_t GetBlockSize() const { return 65535; }
   // Both append to `output`.

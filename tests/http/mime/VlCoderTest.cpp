@@ -54,9 +54,13 @@ TEST(VlCoder, EachGivesBackWhatItGot) {
 // Written by Python's base64, binascii and quopri modules, and by sharutils and macutils.
 TEST(VlCoder, ReadsWhatOtherProgramsWrite) {
   EXPECT_EQ(TVlCoderMIME().DecodeString("SGVsbG8=\nd29ybGQ=\n\nSGVsbG8="), "Helloworld");
+  EXPECT_EQ(TVlCoderMIME().DecodeString("SGVsbG8=SGVs\r\nd29ybGQ="), "Helloworld");
   EXPECT_EQ(TVlBase64Coder().DecodeString("SGV\r\nsbG8=SGVsbG8="), "Hello");
   EXPECT_EQ(TVlCoderUUE().DecodeString("begin 644 cat\n#0V%T\n`\nend\n"), "Cat");
   EXPECT_EQ(TVlCoderUUE().DecodeString("begin 644 zero\n#    \n \nend\n"), std::string(3, '\0'));
+  // The blanks at the end of its lines are gone.
+  EXPECT_EQ(TVlCoderUUE().DecodeString("begin 644 zeros\n&80\n&80\n\nend\n"),
+            std::string("a\0\0\0\0\0a\0\0\0\0\0", 12));
   EXPECT_EQ(TVlCoderQuotedPrintable().DecodeString("a=3Db =\nc=20\r\nd=zz"), "a=b c \r\nd=zz");
   TVlBinHex4Coder binHex;
   const std::string text = "hello aaaaaaaaaa \x90\x90 world\x01\n";
@@ -80,6 +84,14 @@ TEST(VlCoder, WritesThePublishedForms) {
             std::string(73, 'x') + "=\r\n" + std::string(27, 'x'));
 }
 
+TEST(VlCoder, TakesAnotherAlphabet) {
+  TVlBase64Coder coder;
+  coder.SetCodingTable("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_", '.');
+  EXPECT_EQ(coder.EncodeString("\xFB\xFF\xFE\xFB"), "-__--w..");
+  EXPECT_EQ(coder.DecodeString("-__--w..-"), "\xFB\xFF\xFE\xFB");
+  EXPECT_THROW(coder.SetCodingTable("ABC", '='), ArgumentException);
+}
+
 TEST(VlCoder, RefusesWhatIsDamaged) {
   const auto messageOf = [](TVlCoder&& coder, std::string_view text) -> std::string {
     try {
@@ -98,6 +110,9 @@ TEST(VlCoder, RefusesWhatIsDamaged) {
             "Data contain illegal characters");
   EXPECT_EQ(messageOf(TVlCoderQuotedPrintable(), "a\x80"), "Data contain illegal characters");
   EXPECT_THROW(TVlBinHex4Coder().Encode({}), ArgumentException);  // it has no name
+  TVlCoderUUE coder;
+  coder.FileName = "two\nlines";
+  EXPECT_THROW(coder.Encode({}), ArgumentException);
 }
 
 }  // namespace
