@@ -16,11 +16,13 @@ namespace {
 // The address of a text or of bytes, and how many there are.
 template <class T>
 const typename T::value_type* Content(const char* entry, Handle handle, std::int32_t* length) {
-  const auto content = Registry::Get().Find<T>(handle);
+  const Registry::Use<T> content(handle);
   *length = content ? static_cast<std::int32_t>(content->size()) : 0;
-  const auto fault = TakeFault(entry);
-  if (fault && fault->action == FaultAction::Length) *length = fault->number;
-  if (fault && fault->action == FaultAction::NullPointer) return nullptr;
+  if (FaultsOrdered()) [[unlikely]] {
+    const auto fault = TakeFault(entry);
+    if (fault && fault->action == FaultAction::Length) *length = fault->number;
+    if (fault && fault->action == FaultAction::NullPointer) return nullptr;
+  }
   return content ? content->data() : nullptr;
 }
 
@@ -94,6 +96,17 @@ const Entry kEntries[] = {
 };
 
 }  // namespace
+
+Status AnswerFailure(Handle handle) {
+  try {
+    throw;
+  } catch (const BadHandle&) {
+    return kBadHandle;
+  } catch (const std::exception& error) {
+    Registry::Get().SetError(handle, error.what());
+    return kFailure;
+  }
+}
 
 const Entry* FindEntry(std::string_view name) {
   const auto* found = std::find_if(std::begin(kEntries), std::end(kEntries),

@@ -41,9 +41,9 @@ struct Incoming<std::shared_ptr<T>> {
   static constexpr std::size_t kCount = 1;
   template <std::size_t I, class Raw>
   static std::shared_ptr<T> Read(const Raw& raw) {
-    auto object = Registry::Get().Find<T>(std::get<I>(raw));
+    const Registry::Use<T> object(std::get<I>(raw));
     if (!object) throw BadHandle();
-    return object;
+    return object.Share();
   }
 };
 
@@ -103,6 +103,9 @@ struct EntryName {
   char text[N];
 };
 
+// The status for the exception that is being handled, whose text goes to the handle.
+Status AnswerFailure(Handle handle);
+
 template <EntryName Name, auto Operation, class Signature>
 struct EntryPoint;
 
@@ -111,42 +114,36 @@ struct EntryPoint<Name, Operation, Status(Handle, Raw...)> {
   static Status Call(Handle handle, Raw... raw) noexcept {
     try {
       FaultPoint(Name.text);
-      return Invoke(Operation, handle, std::tuple<Raw...>(raw...));
-    } catch (const BadHandle&) {
-      return kBadHandle;
-    } catch (const std::exception& error) {
-      Registry::Get().SetError(handle, error.what());
-      return kFailure;
+      return Invoke(Operation, handle, Arguments(raw...));
+    } catch (...) {
+      return AnswerFailure(handle);
     }
   }
 
  private:
   using Arguments = std::tuple<Raw...>;
 
+  // The operation is an argument for its types only. As a constant it becomes part of the entry.
   template <class Object, class Result, class... Args>
-  static Status Invoke(Result (Object::*operation)(Args...), Handle handle, const Arguments& raw) {
-    return InvokeOn<Object, std::decay_t<Args>...>(operation, handle, raw,
-                                                   std::index_sequence_for<Args...>());
+  static Status Invoke(Result (Object::*)(Args...), Handle handle, const Arguments& raw) {
+    return InvokeOn<Object, std::decay_t<Args>...>(handle, raw, std::index_sequence_for<Args...>());
   }
   template <class Object, class Result, class... Args>
-  static Status Invoke(Result (Object::*operation)(Args...) const, Handle handle,
-                       const Arguments& raw) {
-    return InvokeOn<Object, std::decay_t<Args>...>(operation, handle, raw,
-                                                   std::index_sequence_for<Args...>());
+  static Status Invoke(Result (Object::*)(Args...) const, Handle handle, const Arguments& raw) {
+    return InvokeOn<Object, std::decay_t<Args>...>(handle, raw, std::index_sequence_for<Args...>());
   }
   // A release works on the handle itself.
   static Status Invoke(Status (*release)(Handle), Handle handle, const Arguments&) {
     return release(handle);
   }
 
-  template <class Object, class... Args, class Function, std::size_t... I>
-  static Status InvokeOn(Function operation, Handle handle, const Arguments& raw,
-                         std::index_sequence<I...>) {
-    const auto object = Registry::Get().Find<Object>(handle);
+  template <class Object, class... Args, std::size_t... I>
+  static Status InvokeOn(Handle handle, const Arguments& raw, std::index_sequence<I...>) {
+    const Registry::Use<Object> object(handle);
     if (!object) return kBadHandle;
     const auto call = [&]() -> decltype(auto) {
       return ((*object).*
-              operation)(Incoming<Args>::template Read<FirstParameter<Args...>(I)>(raw)...);
+              Operation)(Incoming<Args>::template Read<FirstParameter<Args...>(I)>(raw)...);
     };
     if constexpr (std::is_void_v<decltype(call())>)
       call();

@@ -33,6 +33,7 @@ struct BadHandle : std::exception {};
 bool SetFaults(std::string_view rules);
 
 extern std::atomic<bool> faultsOrdered;
+inline bool FaultsOrdered() { return faultsOrdered.load(std::memory_order_relaxed); }
 
 // The fault that the next rule for this point orders for this call.
 std::optional<Fault> TakeFault(std::string_view point);
@@ -41,7 +42,7 @@ std::optional<Fault> TakeFault(std::string_view point);
 void ApplyFault(std::string_view point);
 
 inline void FaultPoint(std::string_view point) {
-  if (faultsOrdered.load(std::memory_order_relaxed)) [[unlikely]]
+  if (FaultsOrdered()) [[unlikely]]
     ApplyFault(point);
 }
 

@@ -1,57 +1,97 @@
 #include "Registry.h"
 
-#include <utility>
+#include <new>
 
 namespace vornask::local_engine {
 
-Registry& Registry::Get() {
-  static Registry& registry = *new Registry;
-  return registry;
-}
+constinit Registry Registry::registry_;
+static_assert(std::is_trivially_destructible_v<Registry>);
 
-Handle Registry::Add(const std::type_info* type, std::shared_ptr<void> object) {
-  const std::lock_guard lock(mutex_);
-  if (firstFree_ == kNone) {
-    slots_.emplace_back().nextFree = kNone;
-    firstFree_ = static_cast<std::uint32_t>(slots_.size() - 1);
+Registry::Slot& Registry::TakeSlot(Kind& kind) {
+  std::uint64_t first = kind.firstFree.load(std::memory_order_acquire);
+  while (const auto number = static_cast<std::uint32_t>(first)) {
+    Slot& slot = chunks_[(number - 1) / kSlotsInChunk][(number - 1) % kSlotsInChunk];
+    const std::uint64_t next = slot.nextFree.load(std::memory_order_relaxed);
+    if (Replace(kind.firstFree, first, (first / kGeneration + 1) * kGeneration | next)) return slot;
   }
-  const std::uint32_t index = firstFree_;
-  Slot& slot = slots_[index];
-  firstFree_ = slot.nextFree;
-  ++live_;
-  slot.type = type;
-  slot.object = std::move(object);
-  return reinterpret_cast<Handle>(std::uintptr_t{slot.generation} << 32 | index);  // NOLINT
+  return MakeSlot(kind);
 }
 
-Status Registry::Release(const std::type_info* type, Handle handle) {
-  std::shared_ptr<void> object;  // destroyed after the lock is open again: it may release others
+Registry::Slot& Registry::MakeSlot(Kind& kind) {
   const std::lock_guard lock(mutex_);
-  Slot* slot = FindSlot(handle);
-  if (!slot || slot->type != type) return kBadHandle;
-  object = std::move(slot->object);
-  slot->type = nullptr;
-  slot->error.clear();
-  if (++slot->generation == 0) slot->generation = 1;  // a handle is never null
-  slot->nextFree = std::exchange(firstFree_, static_cast<std::uint32_t>(slot - slots_.data()));
-  --live_;
+  if (slots_ == kChunks * kSlotsInChunk) throw std::bad_alloc();
+  auto& chunk = chunks_[slots_ / kSlotsInChunk];
+  if (slots_ % kSlotsInChunk == 0) chunk.store(new Slot[kSlotsInChunk], std::memory_order_release);
+  Slot& slot = chunk[slots_ % kSlotsInChunk];
+  slot.kind = &kind;
+  slot.number = slots_++;
+  return slot;
+}
+
+Handle Registry::Publish(Slot& slot) {
+  const std::uint64_t state = slot.state.load(std::memory_order_relaxed) | kLive;
+  slot.state.store(state, std::memory_order_release);
+  return reinterpret_cast<Handle>(state | slot.number);  // NOLINT
+}
+
+Registry::Slot* Registry::Enter(Slot& slot, Handle handle) {
+  std::uint64_t state = slot.state.load(std::memory_order_acquire);
+  do {
+    if (!IsCurrent(state, handle)) return nullptr;
+  } while (!Replace(slot.state, state, state + 1));
+  return &slot;
+}
+
+void Registry::Leave(Slot& slot) {
+  std::uint64_t state = slot.state.load(std::memory_order_acquire);
+  while (!Replace(slot.state, state, state - 1)) {
+  }
+  if (static_cast<std::uint32_t>(state) == 1) Free(slot);  // its handle was released meanwhile
+}
+
+Status Registry::Release(const Kind& kind, Handle handle) {
+  Slot* slot = Find(handle, &kind);
+  if (!slot) return kBadHandle;
+  std::uint64_t state = slot->state.load(std::memory_order_acquire);
+  do {
+    if (!IsCurrent(state, handle)) return kBadHandle;
+  } while (!Replace(slot->state, state, state + kGeneration - kLive));
+  if (static_cast<std::uint32_t>(state) == kLive) Free(*slot);  // else the last call will
   return kSuccess;
 }
 
+void Registry::Free(Slot& slot) {
+  slot.object.reset();  // which may release others
+  slot.error.reset();
+  auto& firstFree = slot.kind->firstFree;
+  std::uint64_t first = firstFree.load(std::memory_order_relaxed);
+  do {
+    slot.nextFree.store(static_cast<std::uint32_t>(first), std::memory_order_relaxed);
+  } while (!Replace(firstFree, first, (first / kGeneration + 1) * kGeneration | (slot.number + 1)));
+}
+
 void Registry::SetError(Handle handle, std::string text) {
+  const Use<Any> use(handle);
+  if (!use) return;
   const std::lock_guard lock(mutex_);
-  if (Slot* slot = FindSlot(handle)) slot->error = std::move(text);
+  use.slot_->error = std::make_unique<std::string>(std::move(text));
 }
 
 std::string Registry::GetError(Handle handle) {
+  const Use<Any> use(handle);
+  if (!use) return {};
   const std::lock_guard lock(mutex_);
-  const Slot* slot = FindSlot(handle);
-  return slot ? slot->error : std::string();
+  return use.slot_->error ? *use.slot_->error : std::string();
 }
 
 std::int32_t Registry::LiveHandles() {
   const std::lock_guard lock(mutex_);
-  return live_;
+  std::int32_t live = 0;
+  for (std::uint32_t number = 0; number < slots_; ++number) {
+    const Slot* chunk = chunks_[number / kSlotsInChunk];
+    if (chunk[number % kSlotsInChunk].state & kLive) ++live;
+  }
+  return live;
 }
 
 }  // namespace vornask::local_engine

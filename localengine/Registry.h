@@ -3,16 +3,23 @@
 // A handle is a slot number and the slot's generation, never an address: a released, stale or
 // invented handle, or one of another kind, is recognised and answered as such. Each handle is
 // released once; the object behind it lives on while another handle, another object or a running
-// call needs it. One lock guards the registry, so handles may be used from any thread; one object
-// belongs to one thread at a time, except that a command may be cancelled from anywhere.
+// call needs it. Handles may be used from any thread; one object belongs to one thread at a time,
+// except that a command may be cancelled from anywhere.
+//
+// A host calls for every cell, so nothing here takes a lock on that way. The state of a slot is one
+// atomic word, and a slot stays where it is for ever: whoever finds the handle's generation in the
+// word counts itself into it, and whoever then leaves or releases last frees the object.
 #pragma once
 
+#include <atomic>
+#include <cstddef>
 #include <cstdint>
+#include <ext/atomicity.h>
 #include <memory>
 #include <mutex>
 #include <string>
-#include <typeinfo>
-#include <vector>
+#include <type_traits>
+#include <utility>
 
 namespace vornask::local_engine {
 
@@ -24,28 +31,55 @@ constexpr Status kFailure = -1;
 constexpr Status kBadHandle = -100;
 
 class Registry {
+  struct Slot;
+  struct Kind;
+  struct Any;  // an object of whichever kind
+
  public:
   // The one registry. It is never destroyed, since a host may release handles while it exits.
-  static Registry& Get();
+  static Registry& Get() { return registry_; }
 
   // A new handle for the object; null for none.
   template <class T>
   Handle Add(std::shared_ptr<T> object) {
-    return object ? Add(&typeid(T), std::move(object)) : nullptr;
+    if (!object) return nullptr;
+    Slot& slot = TakeSlot(kKind<T>);
+    slot.object = std::move(object);
+    return Publish(slot);
   }
 
-  // The object, or null unless the handle is live and of this kind.
+  // The object behind a handle, which lives at least as long as this; nothing unless the handle is
+  // live and of this kind.
   template <class T>
-  std::shared_ptr<T> Find(Handle handle) {
-    const std::lock_guard lock(mutex_);
-    const Slot* slot = FindSlot(handle);
-    if (!slot || slot->type != &typeid(T)) return nullptr;
-    return std::static_pointer_cast<T>(slot->object);
-  }
+  class Use {
+   public:
+    [[gnu::always_inline]] explicit Use(Handle handle)
+        : slot_(Get().Find(handle, std::is_same_v<T, Any> ? nullptr : &kKind<T>)) {
+      // The only thread there is can't release what it is using.
+      if (slot_ && !__gnu_cxx::__is_single_threaded()) [[unlikely]]
+        slot_ = entered_ = Enter(*slot_, handle);
+    }
+    Use(const Use&) = delete;
+    Use& operator=(const Use&) = delete;
+    ~Use() {
+      if (entered_) [[unlikely]]
+        Leave(*entered_);
+    }
+
+    explicit operator bool() const { return slot_ != nullptr; }
+    T& operator*() const { return *static_cast<T*>(slot_->object.get()); }
+    T* operator->() const { return &**this; }
+    std::shared_ptr<T> Share() const { return std::static_pointer_cast<T>(slot_->object); }
+
+   private:
+    friend Registry;
+    Slot* slot_;
+    Slot* entered_ = nullptr;
+  };
 
   template <class T>
   Status Release(Handle handle) {
-    return Release(&typeid(T), handle);
+    return Release(kKind<T>, handle);
   }
 
   // The text of the last failure of a call on this handle.
@@ -55,30 +89,72 @@ class Registry {
   std::int32_t LiveHandles();
 
  private:
-  struct Slot {
-    std::uint32_t generation = 1;
-    const std::type_info* type = nullptr;  // null while the slot is free
-    std::shared_ptr<void> object;
-    std::string error;
-    std::uint32_t nextFree = 0;
+  // The slots of one kind of object. They are never used for another, so that a slot's kind can be
+  // read at any time.
+  struct Kind {
+    // Of a list through Slot::nextFree: how often it changed, and the number of a slot plus one.
+    // The count lets a thread notice that others took and returned the slot that it was about to
+    // take.
+    std::atomic<std::uint64_t> firstFree{0};
   };
-  static constexpr std::uint32_t kNone = 0xFFFFFFFF;
+  template <class T>
+  static inline constinit Kind kKind;
 
-  Handle Add(const std::type_info* type, std::shared_ptr<void> object);
-  Status Release(const std::type_info* type, Handle handle);
+  struct alignas(64) Slot {  // a cache line each, since threads use their own
+    // The generation, whether its handle is live, and how many calls use the object.
+    std::atomic<std::uint64_t> state{0};
+    Kind* kind = nullptr;
+    std::shared_ptr<void> object;
+    std::unique_ptr<std::string> error;
+    std::uint32_t number = 0;
+    std::atomic<std::uint32_t> nextFree{0};
+  };
+  static constexpr std::uint64_t kGeneration = std::uint64_t{1} << 32;
+  static constexpr std::uint64_t kLive = std::uint64_t{1} << 31;  // in handles too: none is null
 
-  Slot* FindSlot(Handle handle) {
-    const auto number = reinterpret_cast<std::uintptr_t>(handle);
-    const auto index = static_cast<std::uint32_t>(number);
-    if (index >= slots_.size()) return nullptr;
-    Slot& slot = slots_[index];
-    return slot.type && slot.generation == number >> 32 ? &slot : nullptr;
+  static constexpr std::size_t kSlotsInChunk = 1024;
+  static constexpr std::size_t kChunks = 16384;
+
+  // compare_exchange for a value that was just read, without its cost while no other thread exists.
+  template <class T>
+  static bool Replace(std::atomic<T>& value, T& expected, T desired) {
+    if (__gnu_cxx::__is_single_threaded()) {
+      value.store(desired, std::memory_order_relaxed);
+      return true;
+    }
+    return value.compare_exchange_weak(expected, desired, std::memory_order_acq_rel,
+                                       std::memory_order_acquire);
   }
 
-  std::mutex mutex_;
-  std::vector<Slot> slots_;
-  std::uint32_t firstFree_ = kNone;
-  std::int32_t live_ = 0;
+  static bool IsCurrent(std::uint64_t state, Handle handle) {
+    return (state ^ reinterpret_cast<std::uintptr_t>(handle)) < kLive;
+  }
+  // The slot of a live handle. No kind stands for any.
+  [[gnu::always_inline]] Slot* Find(Handle handle, const Kind* kind) const {
+    const auto number = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(handle)) ^
+                        static_cast<std::uint32_t>(kLive);
+    if (number >= kChunks * kSlotsInChunk) return nullptr;
+    Slot* chunk = chunks_[number / kSlotsInChunk].load(std::memory_order_acquire);
+    if (!chunk) return nullptr;
+    Slot& slot = chunk[number % kSlotsInChunk];
+    const bool live = IsCurrent(slot.state.load(std::memory_order_acquire), handle);
+    return live && (!kind || slot.kind == kind) ? &slot : nullptr;
+  }
+  // Counts a call into the slot, or answers null because the handle was released meanwhile.
+  static Slot* Enter(Slot& slot, Handle handle);
+  static void Leave(Slot& slot);
+
+  Slot& TakeSlot(Kind& kind);
+  Slot& MakeSlot(Kind& kind);
+  static Handle Publish(Slot& slot);
+  Status Release(const Kind& kind, Handle handle);
+  static void Free(Slot& slot);
+
+  static Registry registry_;
+
+  std::atomic<Slot*> chunks_[kChunks] = {};
+  std::mutex mutex_;  // of what follows, and of all errors
+  std::uint32_t slots_ = 0;
 };
 
 }  // namespace vornask::local_engine

@@ -1,6 +1,8 @@
 // Start-up as a host does it, and handles that are no longer, or never were, what a call needs.
 
+#include <atomic>
 #include <chrono>
+#include <thread>
 #include <tuple>
 
 #include "EngineTest.h"
@@ -50,6 +52,34 @@ TEST_F(EngineTest, AHandleServesOnlyItsOwnObjectAndOnlyOnce) {
   EXPECT_EQ(Engine().GetCommandTimeout(second, &value), 0);
   EXPECT_EQ(Engine().SetCommandConnection(second, factory_), kBadHandle);
   EXPECT_EQ(Engine().ReleaseCommand(second), 0);
+}
+
+TEST_F(EngineTest, ARunningCallKeepsItsObjectFromAReleaseByAnotherThread) {
+  for (int round = 0; round < 100; ++round) {
+    Handle command = nullptr;
+    ASSERT_EQ(Engine().CreateConnectionCommand(connection_, &command), 0);
+    const std::u16string sql = u"SELECT 1";
+    ASSERT_EQ(Engine().SetCommandText(command, TEXT(sql)), 0);
+    std::atomic<int> calls = 0;
+    // Calls until the command is gone; each one works or finds a bad handle.
+    const auto callOn = [&](auto entry) {
+      Status status = 0;
+      for (; status == 0; ++calls) status = entry();
+      EXPECT_EQ(status, kBadHandle);
+    };
+    std::thread run(callOn, [&] {
+      std::int32_t affected = 0;
+      return Engine().ExecuteCommandNonQuery(command, &affected);
+    });
+    std::thread ask(callOn, [&] {
+      std::int32_t timeout = 0;
+      return Engine().GetCommandTimeout(command, &timeout);
+    });
+    while (calls < 10) std::this_thread::yield();
+    EXPECT_EQ(Engine().ReleaseCommand(command), 0);
+    run.join();
+    ask.join();
+  }
 }
 
 TEST_F(EngineTest, ObjectsLiveAsLongAsAnotherNeedsThem) {
