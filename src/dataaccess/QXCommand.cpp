@@ -132,6 +132,12 @@ bool TQXCommand::IsDMLStatement() {
   return parsedSQLType_ >= qtInsert && parsedSQLType_ <= qtUpdateReturning;
 }
 
+void TQXCommand::ExecuteOnce() {
+  batchIters_ = 1;
+  batchOffset_ = 0;
+  Execute();
+}
+
 void TQXCommand::ExecuteBatch(std::int32_t iterations, std::int32_t offset) {
   if (!IsDMLStatement()) throw Exception(daconsts::sinvalidbatchoperation);
   if (params_.Count() > 0 &&

@@ -78,6 +78,7 @@ class TQXCommand {
   // Executes once for each of `iterations` values of the array parameters, from `offset` on. What
   // it changed before a failure is taken back where the provider asks for that.
   virtual void ExecuteBatch(std::int32_t iterations, std::int32_t offset);
+  void ExecuteOnce();  // for single parameters, whatever ran before
   virtual void Close() {}
 
   virtual TCursorState GetCursorState() const = 0;

@@ -94,13 +94,10 @@ void TQXRecordSet::Unprepare() {
 void TQXRecordSet::ExecCommand(std::int32_t iterations, std::int32_t offset) {
   const TParamDescs& params = command_->GetParams();
   const bool isSingle = params.Count() == 0 || params[0].GetArraySize() <= 1;
-  if (iterations == 1 && offset == 0 && isSingle) {
-    command_->SetProp(prBatchIters, 1);
-    command_->SetProp(prBatchOffset, 0);
-    command_->Execute();
-  } else {
+  if (iterations == 1 && offset == 0 && isSingle)
+    command_->ExecuteOnce();
+  else
     command_->ExecuteBatch(iterations, offset);
-  }
   cancelOpening_ = false;
 }
 
@@ -174,7 +171,10 @@ bool TQXRecordSet::FetchBlock(bool fetchBack) {
   if (command_->GetCursorState() < TCursorState::csFetching)
     command_->SetCursorState(TCursorState::csFetching);
   if (uniDirectional_) DropFetchedRecords();
-  TFetchBlock block(Store(), fetchRows_);
+  // Most results that are fetched whole are a row, as a look-up by key is, or many.
+  constexpr std::int32_t kFewRows = 2;
+  const bool isFirst = fetchAllOnExecute_ && GetRecordCount() == 0;
+  TFetchBlock block(Store(), isFirst ? std::min(kFewRows, fetchRows_) : fetchRows_);
   const std::int32_t count = InternalFetch(block, fetchBack);
   for (const TQXFieldDesc* field : encryptedFields_)
     for (std::int32_t i = 0; i < count; ++i) DecryptField(*Encryptor, *field, block[i]);

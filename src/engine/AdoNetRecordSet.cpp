@@ -11,6 +11,7 @@
 #include "engine/bridge/AdoNetErrors.h"
 #include "engine/bridge/Messages.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Text.h"
 #include "memdata/RecordLayout.h"
 #include "typemap/ConverterManager.h"
 
@@ -119,26 +120,33 @@ inline void TAdoNetRecordSet::FetchColumn(IAdoNetDataReader& row, const TColumn&
 // ---- Describing the columns
 
 void TAdoNetRecordSet::UpdateFieldDescs() {
-  if (GetFields().Count() == 0) return;
-  std::vector<TResultColumn> columns = ReadResultColumns();
-  if (!columns.empty() && columns == resultColumns_) return;
+  if (GetFields().Count() == 0 || NoteResultColumns()) return;
+  // What the result itself says counts in the next comparison, should its description differ.
+  std::vector<TResultColumn> columns = std::move(resultColumns_);
   InitFieldDescs();
   resultColumns_ = std::move(columns);
 }
 
-// None when the engine doesn't say.
-std::vector<TAdoNetRecordSet::TResultColumn> TAdoNetRecordSet::ReadResultColumns() const {
-  std::vector<TResultColumn> columns;
-  if (!Command().GetDataReader()) return columns;
+// True when the columns are those that were noted before.
+bool TAdoNetRecordSet::NoteResultColumns() {
+  if (!Command().GetDataReader()) return false;
   IAdoNetDataReader& row = Command().GetDataReader()->GetEngineReader();
   try {
-    const std::int32_t count = row.GetDataReaderFieldCount();
-    for (std::int32_t i = 0; i < count; ++i)
-      columns.push_back({row.GetFieldName(i), row.GetFieldDBType(i)});
-  } catch (const EAdoNetError&) {
-    columns.clear();
+    const auto count = static_cast<std::size_t>(row.GetDataReaderFieldCount());
+    bool areSame = count == resultColumns_.size();
+    resultColumns_.resize(count);
+    for (std::int32_t i = 0; TResultColumn & noted : resultColumns_) {
+      const std::uint16_t type = row.GetFieldDBType(i);
+      const TEngineText name = row.ReadFieldName(i++);
+      if (type == noted.Type && name.Get() == noted.Name) continue;
+      noted = {std::u16string(name.Get()), type};
+      areSame = false;
+    }
+    return areSame;
+  } catch (const EAdoNetError&) {  // the engine doesn't say
+    resultColumns_.clear();
+    return false;
   }
-  return columns;
 }
 
 struct TAdoNetRecordSet::TSchema {
@@ -204,6 +212,7 @@ void TAdoNetRecordSet::DescribeColumn(TQXFieldDesc& field, TSchema& schema) {
                    !field.IsAutoIncrement;
 
   const TAdoNetType type = ProviderTypeToAdoNetType(table.GetInt32(schema.ProviderType, -1));
+  resultColumns_.push_back({Utf8ToUtf16(field.Name), static_cast<std::uint16_t>(type)});
   field.DBType = AdoNetDBType(type);
   field.DBLength =
       DBLengthOf(type, table.GetInt32(schema.ColumnSize), table.GetInt16(schema.NumericPrecision));

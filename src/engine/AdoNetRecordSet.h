@@ -38,12 +38,11 @@ class TAdoNetRecordSet : public TQXRecordSet {
 
   // By what a result is told from that of the execution before.
   struct TResultColumn {
-    std::string Name;
-    std::uint16_t DBType;
-    bool operator==(const TResultColumn&) const = default;
+    std::u16string Name;
+    std::uint16_t Type = 0;  // the engine's number
   };
 
-  std::vector<TResultColumn> ReadResultColumns() const;
+  bool NoteResultColumns();
   static void FetchColumn(IAdoNetDataReader& row, const TColumn& column, TRecord record);
   TAdoNetCommand& Command() const { return static_cast<TAdoNetCommand&>(GetCommand()); }
   void DescribeColumns();
@@ -52,7 +51,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
   const TQXTableInfo* FindTableInfo(const std::string& schema, const std::string& table);
 
   std::vector<TColumn> columns_;
-  std::vector<TResultColumn> resultColumns_;  // unknown until a described query runs again
+  std::vector<TResultColumn> resultColumns_;
 };
 
 }  // namespace vornask

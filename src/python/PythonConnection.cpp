@@ -116,16 +116,17 @@ void TPythonConnection::OutdateStatements() {
   keptQueries_.clear();
 }
 
-void TPythonConnection::KeepQuery(std::string sql, std::unique_ptr<TQXRecordSet> query) {
+void TPythonConnection::KeepQuery(std::unique_ptr<TPythonStatement> query) {
   constexpr std::size_t kMostQueries = 16;
   if (keptQueries_.size() == kMostQueries) keptQueries_.erase(keptQueries_.begin());
-  keptQueries_.push_back({std::move(sql), std::move(query)});
+  keptQueries_.push_back(std::move(query));
 }
 
-std::unique_ptr<TQXRecordSet> TPythonConnection::TakeQuery(std::string_view sql) {
-  const auto found = std::ranges::find(keptQueries_, sql, &TKeptQuery::SQL);
+std::unique_ptr<TPythonStatement> TPythonConnection::TakeQuery(std::string_view sql) {
+  const auto found = std::ranges::find(
+      keptQueries_, sql, [](const auto& kept) -> std::string_view { return kept->SQL; });
   if (found == keptQueries_.end()) return nullptr;
-  auto query = std::move(found->RecordSet);
+  auto query = std::move(*found);
   keptQueries_.erase(found);
   return query;
 }

@@ -10,9 +10,9 @@
 
 #include "dataaccess/OptionFields.h"
 #include "dataaccess/QXConnection.h"
-#include "dataaccess/QXRecordSet.h"
 #include "python/PythonConnectionStringBuilder.h"
 #include "python/PythonDbObject.h"
+#include "python/PythonStatement.h"
 
 namespace vornask {
 
@@ -57,9 +57,10 @@ class TPythonConnection : public TPythonDbObject {
   std::uint64_t GetStatementAge() const { return statementAge_; }
   void OutdateStatements();
 
-  // Prepared queries of closed cursors, for new ones: most programs make a cursor for each query.
-  void KeepQuery(std::string sql, std::unique_ptr<TQXRecordSet> query);
-  std::unique_ptr<TQXRecordSet> TakeQuery(std::string_view sql);  // null when there is none
+  // Prepared queries that no cursor has any more, for the next one that runs the same text: most
+  // programs make a cursor for each query.
+  void KeepQuery(std::unique_ptr<TPythonStatement> query);
+  std::unique_ptr<TPythonStatement> TakeQuery(std::string_view sql);  // null when there is none
 
   // The user's rules stand before the provider's, in the order in which they were added.
   void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) override;
@@ -78,11 +79,6 @@ class TPythonConnection : public TPythonDbObject {
   virtual void AddMapRules(TQXMapRules& rules) const = 0;
 
  private:
-  struct TKeptQuery {
-    std::string SQL;
-    std::unique_ptr<TQXRecordSet> RecordSet;
-  };
-
   static const TOptionField<TPythonConnection> kOptions[];
 
   TVariant GetOption(TOption code) const;
@@ -94,7 +90,7 @@ class TPythonConnection : public TPythonDbObject {
   std::unique_ptr<TQXConnection> connection_;
   std::unique_ptr<TPythonConnectionStringBuilder> connectStringBuilder_;
   std::vector<TPythonCursor*> cursors_;
-  std::vector<TKeptQuery> keptQueries_;  // the one that was kept last stands last
+  std::vector<std::unique_ptr<TPythonStatement>> keptQueries_;  // the last one stands last
   std::uint64_t statementAge_ = 0;
   int providerRuleCount_ = 0;
   std::int32_t poolId_ = 0;

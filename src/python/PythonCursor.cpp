@@ -31,14 +31,7 @@ bool ChangesRowsOnly(TParsedSQLType type) {
 }  // namespace
 
 TPythonCursor::TPythonCursor(TPythonConnection& connection, std::string name)
-    : connection_(&connection),
-      name_(std::move(name)),
-      recordSet_(connection.Connection().CreateRecordSet()) {
-  recordSet_->SetConnection(&connection.Connection());
-  recordSet_->TrimFixedChar = true;
-  recordSet_->SetProp(prInlineLongValues, false);
-  recordSet_->SetProp(prLongTextAsString, true);
-  recordSet_->SetProp(prFetchAllOnExecute, true);
+    : connection_(&connection), name_(std::move(name)) {
   connection.AddCursor(*this);
 }
 
@@ -51,13 +44,15 @@ void TPythonCursor::Close() {
   if (state_ >= TPythonCursorState::psClosing) return;
   state_ = TPythonCursorState::psClosing;
   TFirstError errors;
-  const bool isClosed = errors.Try([&] { recordSet_->Close(); });
-  if (isClosed && IsReusableQuery())
-    connection_->KeepQuery(std::move(sql_), std::move(recordSet_));
-  else
-    errors.Try([&] { recordSet_->Unprepare(); });
+  if (statement_) {
+    const bool isClosed = errors.Try([&] { RecordSet().Close(); });
+    if (isClosed && IsReusableQuery())
+      connection_->KeepQuery(std::move(statement_));
+    else
+      errors.Try([&] { RecordSet().Unprepare(); });
+  }
   rows_.reset();
-  recordSet_.reset();
+  statement_.reset();
   state_ = TPythonCursorState::psClosed;
   std::exchange(connection_, nullptr)->RemoveCursor(*this);
   errors.Rethrow();
@@ -80,40 +75,47 @@ void TPythonCursor::CheckCanFetch() const {
   if (!rows_) FailProgramming(pythonconsts::sNoRows);
 }
 
+TPythonStatement& TPythonCursor::Statement() {
+  if (!statement_) statement_ = std::make_unique<TPythonStatement>(connection_->Connection());
+  return *statement_;
+}
+
 bool TPythonCursor::ReturnsRows() const {
-  const TParsedSQLType type = recordSet_->GetCommand().GetParsedSQLType();
-  return recordSet_->CommandIsCursor() || type == TParsedSQLType::qtSelect ||
+  const TParsedSQLType type = RecordSet().GetCommand().GetParsedSQLType();
+  return RecordSet().CommandIsCursor() || type == TParsedSQLType::qtSelect ||
          type == TParsedSQLType::qtCursor || type == TParsedSQLType::qtSelectProc;
 }
 
 bool TPythonCursor::IsReusableQuery() const {
-  return !sql_.empty() && recordSet_->GetPrepared() && ReturnsRows() &&
-         recordSet_->GetMapRules().Count() == 0 && statementAge_ == connection_->GetStatementAge();
+  return !statement_->SQL.empty() && RecordSet().GetPrepared() && ReturnsRows() &&
+         RecordSet().GetMapRules().Count() == 0 &&
+         statement_->Age == connection_->GetStatementAge();
 }
 
 // A statement stays prepared while its text and the type casts are the same.
 void TPythonCursor::SetSQL(std::string_view sql) {
-  recordSet_->Close();
-  if (sql == sql_) return;
-  sql_.clear();
-  if (recordSet_->GetMapRules().Count() == 0)
+  if (statement_) {
+    RecordSet().Close();
+    if (statement_->SQL == sql) return;
+    if (IsReusableQuery()) connection_->KeepQuery(std::move(statement_));
+  }
+  if (!statement_ || RecordSet().GetMapRules().Count() == 0)
     if (auto query = connection_->TakeQuery(sql)) {
-      recordSet_ = std::move(query);
-      statementAge_ = connection_->GetStatementAge();
-      sql_ = sql;
+      statement_ = std::move(query);
       return;
     }
-  recordSet_->Unprepare();
-  recordSet_->SetSQL(sql);
-  sql_ = sql;
+  Statement().SQL.clear();
+  RecordSet().Unprepare();
+  RecordSet().SetSQL(sql);
+  statement_->SQL = sql;
 }
 
 std::int64_t TPythonCursor::RunOnce(const TPythonSequence* parameters) {
-  TQXCommand& command = recordSet_->GetCommand();
+  TQXCommand& command = RecordSet().GetCommand();
   if (parameters)
     BindParams(command.GetParams(), *parameters, InputSizes,
-               recordSet_->GetMapRules().GetConverterManager());
-  recordSet_->ExecCommand();
+               RecordSet().GetMapRules().GetConverterManager());
+  RecordSet().ExecCommand();
   return command.GetProp(prRowsAffected).ToInt32();
 }
 
@@ -130,24 +132,24 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
     SetSQL(sql);
     if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
     const std::uint64_t age = connection_->GetStatementAge();
-    if (std::exchange(statementAge_, age) != age) recordSet_->Unprepare();
+    if (std::exchange(statement_->Age, age) != age) RecordSet().Unprepare();
     // A query's columns are known best from its result: an expression has the type that it takes
     // with its parameters bound. So the preparation doesn't describe them.
-    if (ReturnsRows()) recordSet_->GetCommand().SetCommandType(TCommandType::ctUnknown);
-    recordSet_->Prepare();
+    if (ReturnsRows()) RecordSet().GetCommand().SetCommandType(TCommandType::ctUnknown);
+    RecordSet().Prepare();
     const std::int64_t changed = run();
     if (ReturnsRows()) {
-      recordSet_->UpdateFieldDescs();
-      recordSet_->Open();
-      rows_ = std::make_shared<TPythonRowBuilder>(*recordSet_);
+      RecordSet().UpdateFieldDescs();
+      RecordSet().Open();
+      rows_ = std::make_shared<TPythonRowBuilder>(RecordSet());
     } else {
       rowCount_ = changed;
-      if (!ChangesRowsOnly(recordSet_->GetCommand().GetParsedSQLType()))
+      if (!ChangesRowsOnly(RecordSet().GetCommand().GetParsedSQLType()))
         connection_->OutdateStatements();
     }
     state_ = TPythonCursorState::psExecuted;
   } catch (const std::exception&) {
-    sql_.clear();  // the next execution starts afresh
+    if (statement_) statement_->SQL.clear();  // the next execution starts afresh
     TFirstError unreported;
     if (ownTransaction) unreported.Try([&] { connection_->Rollback(); });
     throw;
@@ -156,7 +158,7 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
 
 void TPythonCursor::Execute(std::string_view sql, const TPythonSequence* parameters) {
   RunStatement(sql, [&] {
-    const int count = recordSet_->GetCommand().GetParams().Count();
+    const int count = RecordSet().GetCommand().GetParams().Count();
     if (!parameters && count > 0) throw Exception(pythonconsts::sIncorrectValueCount);
     // None by itself is the only parameter, or says that there are none.
     const bool isNone = parameters && parameters->Count() == 1 && parameters->GetItem(0) == Py_None;
@@ -167,7 +169,7 @@ void TPythonCursor::Execute(std::string_view sql, const TPythonSequence* paramet
 void TPythonCursor::ExecuteMany(std::string_view sql,
                                 const std::vector<TPythonSequence>& parameterSets) {
   RunStatement(sql, [&] {
-    TQXCommand& command = recordSet_->GetCommand();
+    TQXCommand& command = RecordSet().GetCommand();
     if (parameterSets.empty() && command.GetParams().Count() == 0) return RunOnce(nullptr);
     std::int64_t changed = parameterSets.empty() ? 0 : -1;
     std::size_t set = 0;
@@ -184,15 +186,16 @@ void TPythonCursor::ExecuteMany(std::string_view sql,
   });
 }
 
-PyRef TPythonCursor::CreateDescription() const {
+PyRef TPythonCursor::GetDescription() {
   if (!rows_) return PyRef::Share(Py_None);
+  if (statement_->Description) return statement_->Description;
   const std::shared_ptr<const TPythonRowBuilder> rows = rows_;
   PyRef description = PyRef::Call(PyTuple_New, static_cast<Py_ssize_t>(rows->FieldCount()));
   CheckUnchanged(rows);
   for (std::size_t i = 0; i < rows->FieldCount(); ++i)
     PyTuple_SET_ITEM(description.Get(), static_cast<Py_ssize_t>(i),
                      DescriptionType().Create(rows->Field(i)).Release());
-  return description;
+  return statement_->Description = std::move(description);
 }
 
 void TPythonCursor::CheckUnchanged(const std::shared_ptr<const TPythonRowBuilder>& rows) const {
@@ -208,10 +211,10 @@ PyRef TPythonCursor::FetchRow(const std::shared_ptr<const TPythonRowBuilder>& ro
     state_ = TPythonCursorState::psFetched;
     return {};
   }
-  recordSet_->GetNextRecord();
+  RecordSet().GetNextRecord();
   ++rowNumber_;
   state_ = TPythonCursorState::psFetching;
-  rows->FillRow(rowType, row, recordSet_->CurrentRecord());
+  rows->FillRow(rowType, row, RecordSet().CurrentRecord());
   return row;
 }
 
@@ -239,7 +242,7 @@ PyRef TPythonCursor::FetchMany(std::int64_t limit) {
 }
 
 std::int64_t TPythonCursor::GetRowCount() const {
-  return rows_ ? recordSet_->GetRecordCount() : rowCount_;
+  return rows_ ? RecordSet().GetRecordCount() : rowCount_;
 }
 
 void TPythonCursor::Scroll(std::int64_t value, bool absolute) {
@@ -249,30 +252,31 @@ void TPythonCursor::Scroll(std::int64_t value, bool absolute) {
   if (target < 0 || (target > 0 && target >= GetRowCount())) FailScroll();
   // The row before the target becomes the current one, since fetching moves on first.
   if (target == 0)
-    recordSet_->SetToBegin();
+    RecordSet().SetToBegin();
   else
-    recordSet_->SetRecordNo(static_cast<std::int32_t>(target));
+    RecordSet().SetRecordNo(static_cast<std::int32_t>(target));
   rowNumber_ = target;
 }
 
 void TPythonCursor::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
-  sql_.clear();
-  recordSet_->GetMapRules().AddRule(
+  Statement().SQL.clear();
+  RecordSet().GetMapRules().AddRule(
       {.DBType = dbType, .DataType = dataType, .FieldLength = length, .AllowTruncation = true});
 }
 
 void TPythonCursor::AddTypeCast(std::string_view fieldName, TDataType dataType,
                                 std::int32_t length) {
-  sql_.clear();
-  recordSet_->GetMapRules().AddRule({.FieldName = std::string(fieldName),
+  Statement().SQL.clear();
+  RecordSet().GetMapRules().AddRule({.FieldName = std::string(fieldName),
                                      .DataType = dataType,
                                      .FieldLength = length,
                                      .AllowTruncation = true});
 }
 
 void TPythonCursor::ClearTypeCast() {
-  sql_.clear();
-  recordSet_->GetMapRules().Clear();
+  if (!statement_) return;
+  statement_->SQL.clear();
+  RecordSet().GetMapRules().Clear();
 }
 
 }  // namespace vornask

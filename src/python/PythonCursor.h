@@ -1,6 +1,6 @@
-// The working side of a Python "cursor" object. It owns a record set of the connection's provider,
-// executes statements on it, once for each set of parameters, and hands out the rows, all of which
-// the record set has fetched by then.
+// The working side of a Python "cursor" object. It owns the statement that it runs, executes it
+// once for each set of parameters, and hands out the rows, all of which the statement's record set
+// has fetched by then.
 //
 // Python code can run while an argument is read or a row is made, and may close the cursor in
 // between. So arguments are read before anything else, and the state is looked at again after a
@@ -13,10 +13,10 @@
 #include <string_view>
 #include <vector>
 
-#include "dataaccess/QXRecordSet.h"
 #include "python/PythonDbObject.h"
 #include "python/PythonParams.h"
 #include "python/PythonRows.h"
+#include "python/PythonStatement.h"
 
 namespace vornask {
 
@@ -50,7 +50,7 @@ class TPythonCursor final : public TPythonDbObject {
 
   void Execute(std::string_view sql, const TPythonSequence* parameters);  // null for none
   void ExecuteMany(std::string_view sql, const std::vector<TPythonSequence>& parameterSets);
-  PyRef CreateDescription() const;  // None when the statement returned no rows
+  PyRef GetDescription();  // None when the statement returned no rows
 
   PyRef FetchOne();                     // null at the end
   PyRef FetchMany(std::int64_t limit);  // a list
@@ -64,6 +64,8 @@ class TPythonCursor final : public TPythonDbObject {
   void ClearTypeCast() override;
 
  private:
+  TPythonStatement& Statement();  // a new one if there is none
+  TQXRecordSet& RecordSet() const { return *statement_->RecordSet; }
   bool ReturnsRows() const;
   bool IsReusableQuery() const;  // prepared, and the same for any cursor
   void SetSQL(std::string_view sql);
@@ -76,10 +78,8 @@ class TPythonCursor final : public TPythonDbObject {
 
   TPythonConnection* connection_;  // null once closed
   std::string name_;
-  std::unique_ptr<TQXRecordSet> recordSet_;        // null once closed
+  std::unique_ptr<TPythonStatement> statement_;    // null until there is one, and once closed
   std::shared_ptr<const TPythonRowBuilder> rows_;  // of the current result
-  std::string sql_;                                // set on the record set
-  std::uint64_t statementAge_ = 0;                 // the connection's when it was prepared
   TPythonCursorState state_ = TPythonCursorState::psNew;
   std::int64_t rowCount_ = -1;  // rows changed
   std::int64_t rowNumber_ = 0;  // of the next row to fetch

@@ -106,7 +106,7 @@ template <class Run>
 PyObject* RunStatement(PyObject* object, TPythonCursor& cursor, Run&& run) {
   Py_CLEAR(Self(object).Description);
   run();
-  const PyRef old(std::exchange(Self(object).Description, cursor.CreateDescription().Release()));
+  const PyRef old(std::exchange(Self(object).Description, cursor.GetDescription().Release()));
   return NewRef(object);
 }
 

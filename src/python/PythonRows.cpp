@@ -180,7 +180,7 @@ TPythonRowBuilder::TPythonRowBuilder(const TQXRecordSet& recordSet) : recordSet_
     if (field.Hidden) continue;
     const TReadValue read = field.FetchConverter ? nullptr : ChooseReader(field);
     columns_.push_back(
-        {&field, read, PyRef::Check(NewText(field.Name)),
+        {&field, read,
          isLarge && read == ReadText ? std::make_unique<TPythonTextCache>() : nullptr});
   }
 }
@@ -218,6 +218,7 @@ void TPythonRowBuilder::FillRow(TPythonCursorRowType rowType, const PyRef& row,
         PyList_SET_ITEM(row.Get(), index, value.Release());
         break;
       case TPythonCursorRowType::rtDict:
+        if (!columns_[i].Name) columns_[i].Name = PyRef::Check(NewText(columns_[i].Field->Name));
         if (PyDict_SetItem(row.Get(), columns_[i].Name.Get(), value.Get()) < 0)
           throw EPythonErrorSet();
         break;

@@ -36,9 +36,9 @@ class TPythonRowBuilder {
 
   struct TColumn {
     const TQXFieldDesc* Field;
-    TReadValue Read;  // null: a mapping rule changes the value
-    PyRef Name;
+    TReadValue Read;                          // null: a mapping rule changes the value
     std::unique_ptr<TPythonTextCache> Texts;  // only for text in a large result
+    mutable PyRef Name = {};                  // a key, once there are dictionaries
   };
 
   PyRef ReadValue(const TColumn& column, TRecord record) const;

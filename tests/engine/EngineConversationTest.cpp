@@ -150,6 +150,25 @@ TEST_F(EngineConversation, DescribesAResultBeforeItRunsTheStatement) {
   EXPECT_EQ(TakeActions(), "CloseDataReader\nReleaseDataReader\nReleaseCommand\n");
 }
 
+TEST_F(EngineConversation, DescribesARepeatedQueryOnce) {
+  const auto records = connection->CreateRecordSet();
+  records->SetConnection(connection.get());
+  records->SetSQL("SELECT 1 AS a");
+  records->GetCommand().SetCommandType(TCommandType::ctUnknown);  // its result will describe it
+  records->Prepare();
+  records->Open();
+  records->Close();
+  EngineRecorder::Take();
+  records->ExecCommand();
+  records->UpdateFieldDescs();
+  EXPECT_EQ(EngineRecorder::Take(),
+            "ExecuteCommandReader2 4\n"
+            "GetDataReaderFieldCount\n"
+            "GetDataReaderFieldCount\n"
+            "GetFieldDBType 0\n"
+            "GetFieldName 0\n");
+}
+
 TEST_F(EngineConversation, EachDataTypeHasItsEngineTypeAndItsSetter) {
   const TSQLTimeStamp epoch{1899, 12, 30, 0, 0, 0, 0};
   const struct {

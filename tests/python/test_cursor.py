@@ -180,6 +180,12 @@ class RepeatedQueryTest(DatabaseTest):
             after = self.cursor.execute("SELECT count(*) FROM t").fetchone()
             self.assertEqual(after[0], inside[0] - (finish == self.connection.rollback))
 
+    def test_several_with_one_cursor(self):
+        for sql in ("SELECT 1 AS a", "SELECT 'x' AS b, 2.5 AS c") * 3:
+            self.assertEqual(self.cursor.execute(sql).fetchall(), self.judge(sql))
+            self.assertEqual([column.name for column in self.cursor.description],
+                             ["a"] if "a" in sql else ["b", "c"])
+
     def test_an_engine_that_does_not_tell_the_types(self):
         self.order_faults("GetFieldDBType:fail")
         self.assertEqual(self.run_repeatedly("SELECT 7 AS a"), [("a", 3013)])

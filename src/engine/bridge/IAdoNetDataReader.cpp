@@ -131,6 +131,9 @@ TBytes IAdoNetDataRecord::GetFieldAsBytes(std::int32_t column) {
 std::uint16_t IAdoNetDataRecord::GetFieldDBType(std::int32_t column) {
   return Call<&Api::GetFieldDBType>(*this, column);
 }
+TEngineText IAdoNetDataRecord::ReadFieldName(std::int32_t column) {
+  return Call<&Api::GetFieldName>(*this, column);
+}
 TEngineText IAdoNetDataRecord::ReadFieldText(std::int32_t column) {
   return Call<&Api::GetFieldAsString>(*this, column);
 }

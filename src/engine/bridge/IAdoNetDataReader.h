@@ -88,6 +88,7 @@ class IAdoNetDataRecord : public TEngineObject<&TAdoNetApi::ReleaseDataReader> {
 
   // Text and bytes in the engine's own memory, for callers that copy them to their place or convert
   // them into a buffer of their own. They stay there as long as the result lives.
+  TEngineText ReadFieldName(std::int32_t column);
   TEngineText ReadFieldText(std::int32_t column);
   TEngineBytes ReadFieldBytes(std::int32_t column);
 
