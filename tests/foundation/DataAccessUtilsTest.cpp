@@ -68,7 +68,8 @@ TEST(DataAccessUtilsDeathTest, OrdersTextsByTheUsersLanguage) {
     print();
     std::ranges::sort(texts, {}, [](auto& text) { return TextOrderKey(Utf8ToUtf16(text), false); });
     print();
-    std::exit(IsTextOrderOfBytes());
+    // No search for leaks: the C library itself never frees what it reads from LOCPATH.
+    std::_Exit(IsTextOrderOfBytes());
   };
   const std::string order = "a, A, a b, ab, zebra, Zebra, år, ärlig, öl, ";
   EXPECT_EXIT(printOrders(), testing::ExitedWithCode(0), order + order);
