@@ -64,9 +64,9 @@ bool ReadMagnitude(std::string_view text, double& value) {
   std::string_view exponent;
   if (mark != std::string_view::npos) {
     exponent = text.substr(mark + 1);
-    if (exponent.empty()) return false;
-    const bool isSigned = exponent.front() == '-' || exponent.front() == '+';
-    if (exponent.find_first_not_of(kDigits, isSigned ? 1 : 0) != std::string_view::npos)
+    const std::size_t digits = exponent.starts_with('-') || exponent.starts_with('+') ? 1 : 0;
+    if (exponent.size() <= digits ||
+        exponent.find_first_not_of(kDigits, digits) != std::string_view::npos)
       return false;
   }
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);

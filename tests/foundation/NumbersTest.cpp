@@ -103,7 +103,7 @@ TEST(Numbers, ReadsDoublesThatHaveADigit) {
     EXPECT_EQ(value, expected) << text;
   }
   double value = 0;
-  for (const char* text : {"", "-", ".", "e5", "1e", "1.2.3", "0x1p3", "1 2", "infinity"})
+  for (const char* text : {"", "-", ".", "e5", "1e", "1e+", "1.2.3", "0x1p3", "1 2", "infinity"})
     EXPECT_FALSE(TryTextToDouble(text, value)) << text;
 }
 
