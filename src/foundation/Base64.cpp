@@ -1,66 +1,27 @@
 #include "foundation/Base64.h"
 
 #include <algorithm>
-#include <array>
 
 #include "foundation/Exceptions.h"
 
 namespace vornask {
 namespace {
 
-constexpr std::string_view kAlphabet64 =
-    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-constexpr std::string_view kAlphabet32 = "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567";
+constexpr TBitAlphabet<5> kBase32Alphabet("ABCDEFGHIJKLMNOPQRSTUVWXYZ234567", '=');
 
 // A multiple of three, so that only the last chunk of a stream is padded.
 constexpr std::size_t kChunk = 65535;
 
-// An alphabet whose characters stand for `Bits` bits each, in groups of `Group` characters.
-template <int Bits, std::size_t Group>
-struct TAlphabet {
-  static constexpr std::uint8_t kNone = 0xFF;
-
-  std::string_view Characters;
-  std::array<std::uint8_t, 256> Values{};
-
-  constexpr explicit TAlphabet(std::string_view characters) : Characters(characters) {
-    Values.fill(kNone);
-    for (std::size_t i = 0; i < characters.size(); ++i)
-      Values[static_cast<std::uint8_t>(characters[i])] = static_cast<std::uint8_t>(i);
+// False at "=".
+template <int Bits>
+bool Decode(const TBitAlphabet<Bits>& alphabet, std::string_view text, TBitCollector<Bits>& bits,
+            TBytes& bytes) {
+  for (const char c : text) {
+    if (c == alphabet.GetPadding()) return false;
+    if (const int value = alphabet.GetValue(c); value != alphabet.kNone) bits.Add(value, bytes);
   }
-
-  std::string Encode(std::span<const std::uint8_t> bytes) const {
-    constexpr std::size_t kGroupBytes = Group * Bits / 8;
-    constexpr std::uint32_t kMask = (1u << Bits) - 1;
-    std::string text((bytes.size() + kGroupBytes - 1) / kGroupBytes * Group, '=');
-    char* out = text.data();
-    std::uint32_t bits = 0;
-    int count = 0;
-    for (const std::uint8_t byte : bytes) {
-      bits = bits << 8 | byte;
-      for (count += 8; count >= Bits;) *out++ = Characters[bits >> (count -= Bits) & kMask];
-    }
-    if (count > 0) *out = Characters[bits << (Bits - count) & kMask];
-    return text;
-  }
-
-  // False at "=". `bits` and `count` hold what no whole byte has taken yet.
-  bool Decode(std::string_view text, std::uint32_t& bits, int& count,
-              std::vector<std::uint8_t>& bytes) const {
-    for (const char c : text) {
-      if (c == '=') return false;
-      const std::uint8_t value = Values[static_cast<std::uint8_t>(c)];
-      if (value == kNone) continue;
-      bits = bits << Bits | value;
-      count += Bits;
-      if (count >= 8) bytes.push_back(static_cast<std::uint8_t>(bits >> (count -= 8)));
-    }
-    return true;
-  }
-};
-
-constexpr TAlphabet<6, 4> kBase64(kAlphabet64);
-constexpr TAlphabet<5, 8> kBase32(kAlphabet32);
+  return true;
+}
 
 void CheckStreams(const TStream& input, const TStream& output) {
   if (&input == &output) throw Exception("Invalid input arguments");
@@ -83,7 +44,9 @@ std::string_view AsText(std::span<const std::uint8_t> bytes) {
 
 }  // namespace
 
-std::string TBase64::Encode(std::span<const std::uint8_t> bytes) { return kBase64.Encode(bytes); }
+std::string TBase64::Encode(std::span<const std::uint8_t> bytes) {
+  return kBase64Alphabet.Encode(bytes);
+}
 
 std::vector<std::uint8_t> TBase64::Decode(std::string_view text) {
   std::vector<std::uint8_t> bytes;
@@ -114,13 +77,14 @@ void TBase64::DecodeStream(TStream& input, TStream& output) {
   output.SetSize(output.GetPosition());
 }
 
-std::string TBase32::Encode(std::span<const std::uint8_t> bytes) { return kBase32.Encode(bytes); }
+std::string TBase32::Encode(std::span<const std::uint8_t> bytes) {
+  return kBase32Alphabet.Encode(bytes);
+}
 
 std::vector<std::uint8_t> TBase32::Decode(std::string_view text) {
   std::vector<std::uint8_t> bytes;
-  std::uint32_t bits = 0;
-  int count = 0;
-  kBase32.Decode(text, bits, count, bytes);
+  TBitCollector<5> bits;
+  vornask::Decode(kBase32Alphabet, text, bits, bytes);
   return bytes;
 }
 
@@ -133,7 +97,7 @@ std::string EncodeBase64Url(std::span<const std::uint8_t> bytes) {
 }
 
 bool TBase64Decoder::Decode(std::string_view piece, std::vector<std::uint8_t>& bytes) {
-  if (!finished_) finished_ = !kBase64.Decode(piece, bits_, bitCount_, bytes);
+  if (!finished_) finished_ = !vornask::Decode(kBase64Alphabet, piece, bits_, bytes);
   return !finished_;
 }
 

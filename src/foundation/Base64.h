@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/BitAlphabet.h"
 #include "foundation/Bytes.h"
 #include "foundation/Stream.h"
 
@@ -51,8 +52,7 @@ class TBase64Decoder {
   bool Decode(std::string_view piece, std::vector<std::uint8_t>& bytes);
 
  private:
-  std::uint32_t bits_ = 0;
-  int bitCount_ = 0;
+  TBitCollector<6> bits_;
   bool finished_ = false;
 };
 

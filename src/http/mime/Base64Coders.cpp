@@ -12,18 +12,24 @@ constexpr std::size_t kLineSize = 57;  // bytes, which are 76 characters
 }  // namespace
 
 void TVlCustomBase64Coder::SetCodingTable(std::string_view alphabet, char padding) {
-  if (alphabet.size() != TSixBitCode::kSize) throw ArgumentException("CodingStr");
-  code_ = TSixBitCode(alphabet, padding);
+  if (alphabet.size() != TCode::kSize) throw ArgumentException("CodingStr");
+  code_ = TCode(alphabet, padding);
+}
+
+void TVlCustomBase64Coder::AppendEncoded(TByteView input, TBytes& output) const {
+  const std::string text = code_.Encode(input);
+  output.insert(output.end(), text.begin(), text.end());
 }
 
 std::size_t TVlBase64Coder::DecodeBlock(TByteView input, bool& isLast, TBytes& output) {
   for (std::size_t i = 0; i < input.size(); ++i) {
-    if (input[i] == code_.GetPadding()) {
+    const char character = static_cast<char>(input[i]);
+    if (character == code_.GetPadding()) {
       isLast = true;
       // The padding may be two characters long.
-      return i + (input.subspan(i).size() > 1 && input[i + 1] == code_.GetPadding() ? 2 : 1);
+      return i + (i + 1 < input.size() && input[i + 1] == input[i] ? 2 : 1);
     }
-    if (const int value = code_.GetValue(input[i]); value != TSixBitCode::kNone)
+    if (const int value = code_.GetValue(character); value != TCode::kNone)
       bits_.Add(value, output);
   }
   return input.size();
@@ -39,7 +45,7 @@ std::size_t TVlCoderMIME::GetBlockSize() const { return 65535 / kLineSize * kLin
 void TVlCoderMIME::EncodeBlock(TByteView input, TBytes& output) {
   while (!input.empty()) {
     const std::size_t count = std::min(input.size(), kLineSize);
-    code_.Encode(input.first(count), output);
+    AppendEncoded(input.first(count), output);
     output.insert(output.end(), {'\r', '\n'});
     input = input.subspan(count);
   }
@@ -47,7 +53,7 @@ void TVlCoderMIME::EncodeBlock(TByteView input, TBytes& output) {
 
 std::size_t TVlCoderMIME::DecodeBlock(TByteView input, bool& isLast, TBytes& output) {
   for (std::size_t i = 0; i < input.size(); ++i) {
-    const std::uint8_t character = input[i];
+    const char character = static_cast<char>(input[i]);
     if (character == '\n') {
       if (isLineEmpty_) {
         isLast = true;
@@ -62,7 +68,7 @@ std::size_t TVlCoderMIME::DecodeBlock(TByteView input, bool& isLast, TBytes& out
         isLinePadded_ = true;
       }
       const int value = code_.GetValue(character);
-      if (value != TSixBitCode::kNone && !isLinePadded_) bits_.Add(value, output);
+      if (value != TCode::kNone && !isLinePadded_) bits_.Add(value, output);
     }
   }
   return input.size();

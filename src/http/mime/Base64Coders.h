@@ -1,7 +1,7 @@
 // Base64, as one run of characters and in the lines of mails.
 #pragma once
 
-#include "http/mime/SixBitCode.h"
+#include "foundation/BitAlphabet.h"
 #include "http/mime/VlCoder.h"
 
 namespace vornask {
@@ -13,28 +13,31 @@ class TVlCustomBase64Coder : public TVlCoder {
   void SetCodingTable(std::string_view alphabet, char padding);
 
  protected:
-  explicit TVlCustomBase64Coder(const TSixBitCode& code) : code_(code) {}
+  using TCode = TBitAlphabet<6>;
+  explicit TVlCustomBase64Coder(const TCode& code) : code_(code) {}
 
-  TSixBitCode code_;
+  void AppendEncoded(TByteView input, TBytes& output) const;
+
+  TCode code_;
 };
 
 class TVlBase64Coder final : public TVlCustomBase64Coder {
  public:
-  TVlBase64Coder() : TVlCustomBase64Coder(kBase64Code) {}
+  TVlBase64Coder() : TVlCustomBase64Coder(kBase64Alphabet) {}
 
  private:
   void Start() override { bits_.DropRest(); }
   std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
-  void EncodeBlock(TByteView input, TBytes& output) override { code_.Encode(input, output); }
+  void EncodeBlock(TByteView input, TBytes& output) override { AppendEncoded(input, output); }
 
-  TSixBitCollector bits_;
+  TBitCollector<6> bits_;
 };
 
 // Several texts may follow each other in lines of their own, each with its padding; an empty line
 // ends them.
 class TVlCoderMIME final : public TVlCustomBase64Coder {
  public:
-  TVlCoderMIME() : TVlCustomBase64Coder(kBase64Code) {}
+  TVlCoderMIME() : TVlCustomBase64Coder(kBase64Alphabet) {}
 
  private:
   void Start() override;
@@ -42,7 +45,7 @@ class TVlCoderMIME final : public TVlCustomBase64Coder {
   void EncodeBlock(TByteView input, TBytes& output) override;
   std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
 
-  TSixBitCollector bits_;
+  TBitCollector<6> bits_;
   bool isLineEmpty_ = false, isLinePadded_ = false;  // the line being read
 };
 

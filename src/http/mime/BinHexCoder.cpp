@@ -8,8 +8,8 @@
 namespace vornask {
 namespace {
 
-constinit const TSixBitCode kCode(
-    "!\"#$%&'()*+,-012345689@ABCDEFGHIJKLMNPQRSTUVXYZ[`abcdefhijklmpqr", '=');
+constexpr TBitAlphabet<6> kCode("!\"#$%&'()*+,-012345689@ABCDEFGHIJKLMNPQRSTUVXYZ[`abcdefhijklmpqr",
+                                '=');
 
 constexpr std::uint8_t kRepeat = 0x90;
 constexpr std::size_t kMaxName = 255, kLineSize = 64;
@@ -115,8 +115,8 @@ void TVlBinHex4Coder::EncodeBlock(TByteView input, TBytes& output) {
   WritePart(file, {});
 
   TBytes text{':'};
-  code_.Encode(EscapeRepeats(file.Bytes), text);
-  while (text.back() == code_.GetPadding()) text.pop_back();
+  AppendEncoded(EscapeRepeats(file.Bytes), text);
+  while (text.back() == static_cast<std::uint8_t>(code_.GetPadding())) text.pop_back();
   text.push_back(':');
   output.insert(output.end(), kIntroduction.begin(), kIntroduction.end());
   for (TByteView rest = text; !rest.empty();) {
@@ -133,10 +133,10 @@ std::size_t TVlBinHex4Coder::DecodeBlock(TByteView input, bool& isLast, TBytes& 
   if (start == input.end()) throw InvalidDataException("Missing a starting colon");
   const auto end = std::find(start + 1, input.end(), ':');
   if (end == input.end()) throw InvalidDataException("Missing a terminating colon");
-  TSixBitCollector bits;
+  TBitCollector<6> bits;
   TBytes packed;
   for (const std::uint8_t character : TByteView(start + 1, end))
-    if (const int value = code_.GetValue(character); value != TSixBitCode::kNone)
+    if (const int value = code_.GetValue(static_cast<char>(character)); value != TCode::kNone)
       bits.Add(value, packed);
   if (!packed.empty()) {
     const TBytes data = ReadData(packed);

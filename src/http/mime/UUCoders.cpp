@@ -11,9 +11,9 @@ namespace {
 
 constexpr std::size_t kLineSize = 45;
 
-constinit const TSixBitCode kUUCode(
+constexpr TBitAlphabet<6> kUUCode(
     "`!\"#$%&'()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[\\]^_", '`');
-constinit const TSixBitCode kXXCode(
+constexpr TBitAlphabet<6> kXXCode(
     "+-0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz", '+');
 
 }  // namespace
@@ -27,7 +27,7 @@ std::string TVlCustomCoderUUE::GetEncodeHeader() const {
 }
 
 std::string TVlCustomCoderUUE::GetEncodeFooter() const {
-  return std::string(1, static_cast<char>(code_.GetCharacter(0))) + "\r\nend\r\n";
+  return std::string(1, code_.GetCharacter(0)) + "\r\nend\r\n";
 }
 
 std::size_t TVlCustomCoderUUE::GetBlockSize() const { return 65535 / kLineSize * kLineSize; }
@@ -35,8 +35,8 @@ std::size_t TVlCustomCoderUUE::GetBlockSize() const { return 65535 / kLineSize *
 void TVlCustomCoderUUE::EncodeBlock(TByteView input, TBytes& output) {
   while (!input.empty()) {
     const std::size_t count = std::min(input.size(), kLineSize);
-    output.push_back(code_.GetCharacter(count));
-    code_.Encode(input.first(count), output);
+    output.push_back(static_cast<std::uint8_t>(code_.GetCharacter(count)));
+    AppendEncoded(input.first(count), output);
     output.insert(output.end(), {'\r', '\n'});
     input = input.subspan(count);
   }
@@ -44,17 +44,17 @@ void TVlCustomCoderUUE::EncodeBlock(TByteView input, TBytes& output) {
 
 int TVlCustomCoderUUE::GetValue(char character) const {
   if (character == ' ' && isBlankZero_) return 0;
-  return code_.GetValue(static_cast<std::uint8_t>(character));
+  return code_.GetValue(character);
 }
 
 bool TVlCustomCoderUUE::DecodeLine(std::string_view line, bool isWhole, TBytes& output) const {
   const int length = line.empty() ? 0 : GetValue(line[0]);
-  if (length == TSixBitCode::kNone) throw InvalidDataException("Data contain illegal characters");
+  if (length == TCode::kNone) throw InvalidDataException("Data contain illegal characters");
   if (length == 0) return false;
   const std::size_t end = output.size() + static_cast<std::size_t>(length);
-  TSixBitCollector bits;
+  TBitCollector<6> bits;
   for (const char character : line.substr(1))
-    if (const int value = GetValue(character); value != TSixBitCode::kNone) bits.Add(value, output);
+    if (const int value = GetValue(character); value != TCode::kNone) bits.Add(value, output);
   // Blanks at the end of a line get lost on the way.
   while (isWhole && isBlankZero_ && output.size() < end) bits.Add(0, output);
   output.resize(std::min(output.size(), end));

@@ -9,7 +9,7 @@ namespace vornask {
 class TVlCustomCoderUUE : public TVlCustomBase64Coder {
  protected:
   // With `isBlankZero`, a blank stands for 0 too.
-  TVlCustomCoderUUE(const TSixBitCode& code, bool isBlankZero)
+  TVlCustomCoderUUE(const TCode& code, bool isBlankZero)
       : TVlCustomBase64Coder(code), isBlankZero_(isBlankZero) {}
 
  private:
