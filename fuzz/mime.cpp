@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "foundation/Encoding.h"
 #include "foundation/OperationExceptions.h"
 #include "http/mime/Base64Coders.h"
 #include "http/mime/BinHexCoder.h"
@@ -35,7 +36,11 @@ void TryCoder(TByteView input) {
 }
 
 void TryWords(std::string_view text) {
-  DecodeHeaderWords(text);
+  try {
+    DecodeHeaderWords(text);
+  } catch (const EEncodingError&) {  // a charset that this machine lacks
+    return;
+  }
   for (const char encoding : {'B', 'Q'})
     Check(DecodeHeaderWords(EncodeHeaderWords(text, "", encoding, "UTF-8")) == text);
 }
