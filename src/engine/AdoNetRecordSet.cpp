@@ -208,8 +208,7 @@ void TAdoNetRecordSet::DescribeColumn(TQXFieldDesc& field, TSchema& schema) {
   field.IsAutoIncrement = table.GetBoolean(schema.IsAutoIncrement);
   field.ReadOnly = table.GetBoolean(schema.IsReadOnly);
   field.Hidden = table.GetBoolean(schema.IsHidden);
-  field.Required = !table.IsNull(schema.AllowDBNull) && !table.GetBoolean(schema.AllowDBNull) &&
-                   !field.IsAutoIncrement;
+  field.Required = !table.GetBoolean(schema.AllowDBNull, true) && !field.IsAutoIncrement;
 
   const TAdoNetType type = ProviderTypeToAdoNetType(table.GetInt32(schema.ProviderType, -1));
   resultColumns_.push_back({Utf8ToUtf16(field.Name), static_cast<std::uint16_t>(type)});

@@ -47,6 +47,8 @@ const auto& Kinds() {
 
 TPythonType ClassifyType(PyObject* type) {
   if (!PyType_Check(type)) return TPythonType::ptUnknown;
+  for (const KindRow& row : Kinds())  // most are none of a subclass
+    if (type == reinterpret_cast<PyObject*>(row.Type)) return row.Kind;
   for (const KindRow& row : Kinds())
     if (PyType_IsSubtype(reinterpret_cast<PyTypeObject*>(type), row.Type)) return row.Kind;
   return TPythonType::ptUnknown;

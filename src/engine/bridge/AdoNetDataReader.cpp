@@ -38,8 +38,8 @@ std::string TAdoNetMetaDataReader::GetString(std::int32_t column) {
   return IsNull(column) ? std::string() : GetEngineReader().GetFieldAsString(column);
 }
 
-bool TAdoNetMetaDataReader::GetBoolean(std::int32_t column) {
-  return !IsNull(column) && GetEngineReader().GetFieldAsBoolean(column);
+bool TAdoNetMetaDataReader::GetBoolean(std::int32_t column, bool defaultValue) {
+  return IsNull(column) ? defaultValue : GetEngineReader().GetFieldAsBoolean(column);
 }
 
 std::int16_t TAdoNetMetaDataReader::GetInt16(std::int32_t column) {

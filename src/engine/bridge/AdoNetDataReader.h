@@ -43,7 +43,7 @@ class TAdoNetMetaDataReader final : public TAdoNetDataReader {
     return column < 0 || GetEngineReader().GetFieldIsDBNull(column);
   }
   std::string GetString(std::int32_t column);
-  bool GetBoolean(std::int32_t column);
+  bool GetBoolean(std::int32_t column, bool defaultValue = false);
   std::int16_t GetInt16(std::int32_t column);
   std::int32_t GetInt32(std::int32_t column, std::int32_t defaultValue = 0);
 
