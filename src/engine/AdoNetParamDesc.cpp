@@ -77,6 +77,8 @@ void WriteText(IAdoNetParameter& parameter, const TVariant& value) {
   if (const TBlob* blob = BlobOf(value))
     blob->IsUnicode() ? parameter.SetParameterAsString(blob->GetAsWideString())
                       : parameter.SetParameterAsString(blob->GetAsString());
+  else if (const auto* text = value.GetIf<std::string>())
+    parameter.SetParameterAsString(*text);
   else if (const auto* wide = value.GetIf<std::u16string>())
     parameter.SetParameterAsString(*wide);
   else

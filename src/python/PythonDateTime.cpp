@@ -5,6 +5,8 @@
 #include <limits>
 #include <utility>
 
+#include "python/PythonValue.h"
+
 // Its import fills a static of each file that includes it, so this is the only one.
 #include <datetime.h>
 
@@ -70,7 +72,11 @@ bool HasTimeZone(PyObject* dateTime) {
   return reinterpret_cast<PyDateTime_DateTime*>(dateTime)->hastzinfo;
 }
 
-bool IsMoment(PyObject* object) { return PyDate_Check(object) || PyTime_Check(object); }
+bool IsMoment(PyObject* object) {
+  const TPythonType type = ClassifyObject(object);
+  return type == TPythonType::ptDate || type == TPythonType::ptTime ||
+         type == TPythonType::ptDateTime;
+}
 
 bool IsPlainMoment(PyObject* object) {
   return PyDate_CheckExact(object) || PyTime_CheckExact(object) ||

@@ -120,8 +120,7 @@ void BindValue(TParamDesc& param, PyObject* object, TPythonInputSizes::TInputSiz
                                        : Convert(value, ownType, dataType, converters));
 }
 
-int ParamIndex(const TParamDescs& params, PyObject* key, int position) {
-  if (!key) return position;
+int FindParam(const TParamDescs& params, PyObject* key) {
   const std::string name = PyUnicode_Check(key) ? std::string(TextView(key)) : std::string();
   const int index = params.IndexOfName(name);
   if (index < 0) throw Exception(Format(pythonconsts::sParameterNotFound, name));
@@ -154,12 +153,16 @@ void BindParams(TParamDescs& params, const TPythonSequence& values,
                 const TPythonInputSizes& inputSizes, const TConverterManager& converters) {
   inputSizes.CheckCount(params.Count());
   if (values.Count() != params.Count()) FailCount();
-  std::vector<bool> isBound(params.Count());
+  std::vector<bool> hasKey;
   for (int i = 0; i < params.Count(); ++i) {
-    const int index = ParamIndex(params, values.GetKey(i), i);
-    // Two keys that differ only in case leave another parameter without a value.
-    if (isBound[index]) FailCount();
-    isBound[index] = true;
+    PyObject* key = values.GetKey(i);
+    const int index = key ? FindParam(params, key) : i;
+    if (key) {
+      // Two keys that differ only in case leave another parameter without a value.
+      hasKey.resize(params.Count());
+      if (hasKey[index]) FailCount();
+      hasKey[index] = true;
+    }
     const auto inputSize = inputSizes.GetInputSize(index);
     try {
       BindValue(params[index], values.GetItem(i), inputSize, converters);
