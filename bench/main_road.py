@@ -2,7 +2,7 @@
 
 The same rows are read through Python's own sqlite3 from the same file, and the ratio of the two
 times is what to compare between two versions: it hardly depends on the machine. Each figure is the
-best of several runs.
+best CPU time of several runs.
 """
 
 import os
@@ -15,7 +15,7 @@ import time
 import vornask
 
 ROWS = 50000
-RUNS = 5
+RUNS = 9
 
 COLUMNS = [
     ("id", "INTEGER", "i"),
@@ -32,10 +32,15 @@ COLUMNS = [
 def best(action):
     times = []
     for _ in range(RUNS):
-        start = time.perf_counter()
+        start = time.process_time()
         action()
-        times.append(time.perf_counter() - start)
+        times.append(time.process_time() - start)
     return min(times)
+
+
+def import_time():
+    program = "from time import process_time as t; s = t(); import vornask; print(t() - s)"
+    return min(float(subprocess.check_output([sys.executable, "-c", program])) for _ in range(RUNS))
 
 
 def fill(path):
@@ -69,8 +74,7 @@ def peak_memory(module, arguments, sql):
 
 
 def main():
-    report("import", best(lambda: subprocess.check_call([sys.executable, "-c", "import vornask"]))
-           - best(lambda: subprocess.check_call([sys.executable, "-c", ""])))
+    report("import", import_time())
 
     with tempfile.TemporaryDirectory() as folder:
         path = os.path.join(folder, "bench.db")
@@ -106,15 +110,15 @@ def main():
                     cursor.execute("SELECT * FROM account WHERE rowid = 7")
                     assert len(cursor.fetchall()) == 1
 
-            def insert():
+            def insert():  # all in one transaction
                 connection.cursor().executemany("INSERT INTO pair VALUES (?, ?)", pairs)
-                connection.rollback()
 
             pairs = [(i, f"Pair number {i}") for i in range(5000)]
             if connection.__class__.__module__ != "sqlite3":
                 connection.autocommit = False
             new_cursors.append(best(read_anew))
             inserts.append(best(insert))
+            connection.rollback()
             connection.close()
         report("the same, new cursors", *new_cursors)
         report(f"executemany, {len(pairs)} rows", *inserts)

@@ -126,6 +126,7 @@ TVariant TConnectionStringParam::ToType(const TVariant& value) const {
 // ---- Values
 
 void TConnectionParamValues::Add(const TConnectionStringParams& params) {
+  entries_.reserve(entries_.size() + params.size());
   for (const TConnectionStringParam& param : params) {
     std::erase_if(entries_, [&](const TEntry& entry) { return entry.Param->Code == param.Code; });
     entries_.push_back({&param, param.DefaultValue});

@@ -76,33 +76,30 @@ TConnectionStringBuilder::TConnectionStringBuilder(TGetPropProc getProp, TSetPro
   Assert(getProp_ && setProp_, "A connection string needs its owner's options");
 }
 
-void TConnectionStringBuilder::AddParam(TConnectionStringParam param) {
-  const auto same = std::ranges::find(params_, param.Code, &TConnectionStringParam::Code);
-  if (same == params_.end()) {
-    params_.push_back(std::move(param));
-  } else {
-    *same = std::move(param);
+void TConnectionStringBuilder::AddParams(const TConnectionStringParams& params) {
+  for (const TConnectionStringParam& param : params) {
+    const auto same = std::ranges::find(params_, param.Code, &TConnectionStringParam::Code);
+    if (same == params_.end())
+      params_.push_back(&param);
+    else
+      *same = &param;
   }
 }
 
-void TConnectionStringBuilder::AddParams(const TConnectionStringParams& params) {
-  for (const TConnectionStringParam& param : params) AddParam(param);
-}
-
 void TConnectionStringBuilder::DeleteParam(TOption code) {
-  std::erase_if(params_, [&](const TConnectionStringParam& param) { return param.Code == code; });
+  std::erase_if(params_, [&](const TConnectionStringParam* param) { return param->Code == code; });
 }
 
 const TConnectionStringParam* TConnectionStringBuilder::FindParamByCode(TOption code) const {
   const auto found = std::ranges::find(params_, code, &TConnectionStringParam::Code);
-  if (found != params_.end()) return &*found;
+  if (found != params_.end()) return *found;
   return nestedBuilder_ ? nestedBuilder_->FindParamByCode(code) : nullptr;
 }
 
 const TConnectionStringParam* TConnectionStringBuilder::FindParamByName(
     std::string_view name) const {
-  for (const TConnectionStringParam& param : params_)
-    if (param.IsNameMatch(name)) return &param;
+  for (const TConnectionStringParam* param : params_)
+    if (param->IsNameMatch(name)) return param;
   return nestedBuilder_ ? nestedBuilder_->FindParamByName(name) : nullptr;
 }
 
@@ -154,20 +151,20 @@ void TConnectionStringBuilder::Apply(std::string_view text) {
 
 void TConnectionStringBuilder::ApplyDefaults() {
   if (nestedBuilder_) nestedBuilder_->ApplyDefaults();
-  for (const TConnectionStringParam& param : params_)
-    if (!param.DefaultValue.IsNull()) setProp_(param.Code, param.DefaultValue);
+  for (const TConnectionStringParam* param : params_)
+    if (!param->DefaultValue.IsNull()) setProp_(param->Code, param->DefaultValue);
 }
 
 void TConnectionStringBuilder::ApplyParamsByPriority(TPairs& pairs) {
   for (const auto priority : kPriorities) {
     for (auto pair = pairs.begin(); pair != pairs.end();) {
-      const auto param = std::ranges::find_if(params_, [&](const TConnectionStringParam& param) {
-        return param.Priority == priority && param.IsNameMatch(pair->Name);
+      const auto param = std::ranges::find_if(params_, [&](const TConnectionStringParam* param) {
+        return param->Priority == priority && param->IsNameMatch(pair->Name);
       });
       if (param == params_.end()) {
         ++pair;
       } else {
-        ApplyParam(*param, pair->Value);
+        ApplyParam(**param, pair->Value);
         pair = pairs.erase(pair);
       }
     }
@@ -204,8 +201,8 @@ std::string TConnectionStringBuilder::GetConnectionString() const {
 
 void TConnectionStringBuilder::AppendParams(std::string& text) const {
   for (const auto priority : kPriorities)
-    for (const TConnectionStringParam& param : params_)
-      if (param.Priority == priority) BuildConnectionString(text, param);
+    for (const TConnectionStringParam* param : params_)
+      if (param->Priority == priority) BuildConnectionString(text, *param);
 }
 
 void TConnectionStringBuilder::BuildConnectionString(std::string& text,

@@ -58,8 +58,7 @@ class TConnectionStringBuilder {
   static void AppendText(std::string& text, std::string_view part);  // ";" between parts
 
  protected:
-  // A parameter with the code of an earlier one takes its place.
-  void AddParam(TConnectionStringParam param);
+  // The table has to live on. A parameter with the code of an earlier one takes its place.
   void AddParams(const TConnectionStringParams& params);
   void DeleteParam(TOption code);
 
@@ -87,7 +86,7 @@ class TConnectionStringBuilder {
   void AppendParams(std::string& text) const;
   void BuildConnectionString(std::string& text, const TConnectionStringParam& param) const;
 
-  std::vector<TConnectionStringParam> params_;
+  std::vector<const TConnectionStringParam*> params_;
   TGetPropProc getProp_;
   TSetPropProc setProp_;
   std::unique_ptr<TConnectionStringBuilder> nestedBuilder_;

@@ -12,34 +12,40 @@ namespace {
 
 constexpr std::string_view kTimeKinds[] = {"tkLocal", "tkUTC"};
 
+const TConnectionStringParams& PythonParams() {
+  using enum TConnectionStringParamType;
+  static const TConnectionStringParams params = {
+      {.Priority = ppLow,
+       .Name = "DisablePooling",
+       .Synonyms = {"disable_pooling"},
+       .Code = prDisablePooling,
+       .DataType = ptBoolean,
+       .DefaultValue = false},
+      {.Priority = ppLow,
+       .Name = "PoolId",
+       .Synonyms = {"pool_id"},
+       .Code = prPoolId,
+       .DataType = ptInteger,
+       .DefaultValue = 0},
+      {.Name = "Autocommit", .Code = prAutocommit, .DataType = ptBoolean, .DefaultValue = true},
+      {.Name = "TimeKind",
+       .Code = prTimeKind,
+       .DataType = ptEnumeration,
+       .DefaultValue = 0,
+       .EnumNames = kTimeKinds,
+       .EnumPrefix = "tk"},
+  };
+  return params;
+}
+
 }  // namespace
 
 TPythonConnectionStringBuilder::TPythonConnectionStringBuilder(TGetPropProc getProp,
                                                                TSetPropProc setProp,
                                                                bool supportsAutocommit)
     : TConnectionStringBuilder(std::move(getProp), std::move(setProp)) {
-  using enum TConnectionStringParamType;
-  AddParam({.Priority = ppLow,
-            .Name = "DisablePooling",
-            .Synonyms = {"disable_pooling"},
-            .Code = prDisablePooling,
-            .DataType = ptBoolean,
-            .DefaultValue = false});
-  AddParam({.Priority = ppLow,
-            .Name = "PoolId",
-            .Synonyms = {"pool_id"},
-            .Code = prPoolId,
-            .DataType = ptInteger,
-            .DefaultValue = 0});
-  if (supportsAutocommit)
-    AddParam(
-        {.Name = "Autocommit", .Code = prAutocommit, .DataType = ptBoolean, .DefaultValue = true});
-  AddParam({.Name = "TimeKind",
-            .Code = prTimeKind,
-            .DataType = ptEnumeration,
-            .DefaultValue = 0,
-            .EnumNames = kTimeKinds,
-            .EnumPrefix = "tk"});
+  AddParams(PythonParams());
+  if (!supportsAutocommit) DeleteParam(prAutocommit);
 }
 
 bool TPythonConnectionStringBuilder::IgnoreUnknownParam(const TPair& pair) const {

@@ -31,16 +31,18 @@ class TNestedBuilder : public TConnectionStringBuilder {
  public:
   TNestedBuilder(TGetPropProc getProp, TSetPropProc setProp)
       : TConnectionStringBuilder(std::move(getProp), std::move(setProp)) {
-    AddParam(
-        {.Name = "UTC Dates", .Code = prUTCDates, .DataType = ptBoolean, .DefaultValue = false});
-    AddParam({.Priority = ppHighest,
-              .Name = "Authentication",
-              .Synonyms = {"Auth"},
-              .Code = prAuthentication,
-              .DataType = ptEnumeration,
-              .DefaultValue = 0,
-              .EnumNames = kAuthentication,
-              .EnumPrefix = "at"});
+    static const TConnectionStringParams params = {
+        {.Name = "UTC Dates", .Code = prUTCDates, .DataType = ptBoolean, .DefaultValue = false},
+        {.Priority = ppHighest,
+         .Name = "Authentication",
+         .Synonyms = {"Auth"},
+         .Code = prAuthentication,
+         .DataType = ptEnumeration,
+         .DefaultValue = 0,
+         .EnumNames = kAuthentication,
+         .EnumPrefix = "at"},
+    };
+    AddParams(params);
   }
 
  protected:
@@ -53,22 +55,25 @@ class TBuilder : public TConnectionStringBuilder {
       : TConnectionStringBuilder(
             [&owner](TOption code) { return owner.Get(code); },
             [&owner](TOption code, const TVariant& value) { owner.Set(code, value); }) {
-    AddParam({.Name = "Data Source",
-              .Synonyms = {"Server", "Host"},
-              .Code = prServer,
-              .DefaultValue = ""});
-    AddParam({.Name = "Password",
-              .Synonyms = {"PWD"},
-              .Code = prPassword,
-              .DefaultValue = "",
-              .IsSecret = true});
-    AddParam({.Name = "Gone", .Code = prDatabase, .DefaultValue = ""});
-    AddParam({.Name = "Port",
-              .Code = prPort,
-              .DataType = ptInteger,
-              .DefaultValue = 0,
-              .AlternativeDefaults = {80, 443}});
-    AddParam({.Name = "Database", .Code = prDatabase, .DefaultValue = ""});  // takes Gone's place
+    static const TConnectionStringParams params = {
+        {.Name = "Data Source",
+         .Synonyms = {"Server", "Host"},
+         .Code = prServer,
+         .DefaultValue = ""},
+        {.Name = "Password",
+         .Synonyms = {"PWD"},
+         .Code = prPassword,
+         .DefaultValue = "",
+         .IsSecret = true},
+        {.Name = "Gone", .Code = prDatabase, .DefaultValue = ""},
+        {.Name = "Port",
+         .Code = prPort,
+         .DataType = ptInteger,
+         .DefaultValue = 0,
+         .AlternativeDefaults = {80, 443}},
+        {.Name = "Database", .Code = prDatabase, .DefaultValue = ""},  // takes Gone's place
+    };
+    AddParams(params);
     SetNestedBuilder<TNestedBuilder>();
   }
 };
