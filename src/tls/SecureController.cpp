@@ -1,7 +1,6 @@
 #include "tls/SecureController.h"
 
 #include <chrono>
-#include <optional>
 
 #include "foundation/Format.h"
 #include "net/QXVio.h"
@@ -32,10 +31,9 @@ constexpr int kReadTimeoutCode = 503;
 // there.
 class TSecureController::TReadingRole {
  public:
-  explicit TReadingRole(TSecureController& owner, std::optional<std::uint64_t> seen = {})
-      : owner_(owner) {
+  TReadingRole(TSecureController& owner, std::uint64_t seen) : owner_(owner) {
     const std::lock_guard guard(owner.lock_);
-    isHeld_ = !owner.isReading_ && (!seen || *seen == owner.steps_);
+    isHeld_ = !owner.isReading_ && seen == owner.steps_;
     owner.isReading_ = owner.isReading_ || isHeld_;
   }
   ~TReadingRole() {
@@ -208,20 +206,21 @@ void TSecureController::ReceiveRecords() {
   const std::size_t count = transport_.Receive(recordLayer_.GetSpace());
   if (count == 0) throw EVlError(TVlErrorCode::seConnectionClosed);
   recordLayer_.AddReceived(count);
+  const std::lock_guard guard(processing_);
   try {
-    // Only a handshake has answers. Otherwise nothing here waits for a writer, or two ends that
-    // both send much would wait for one another to read.
+    // Only the messages of a handshake have answers. Otherwise nothing here waits for a writer, or
+    // two ends that both send much would wait for one another to read.
     bool hasAnswers = false;
     while (!isClosed_) {
       const auto record = recordLayer_.ReadRecord();
       if (!record) break;
-      hasAnswers = hasAnswers || layer_->IsHandshaking();
+      const bool wasHandshaking = layer_->IsHandshaking();
       ProcessRecord(*record);
-      hasAnswers = hasAnswers || layer_->IsHandshaking();
+      if (record->Type == TVlContentType::ctHandshake)
+        hasAnswers = hasAnswers || wasHandshaking || layer_->IsHandshaking();
     }
     if (hasAnswers) recordLayer_.Flush();
     RequestNewKeys();
-    if (isRenegotiationWanted_.exchange(false)) StartRenegotiation();
   } catch (const std::exception& error) {
     if (!isPeerGone_) SendAlertRecord(GetAlertFor(error));
     throw;
@@ -296,24 +295,21 @@ void TSecureController::RequestNewKeys() {
 
 void TSecureController::Renegotiate() {
   if (isClosed_ || layer_->IsHandshaking()) throw EVlError(TVlErrorCode::seInvalidOperation);
-  if (layer_->GetProtocol() == TVlSSLProtocol::spTls13 || options_.IsServer)
-    return Guard([this] { StartRenegotiation(); });
-  // A client's handshake belongs to the thread that reads.
-  const TReadingRole role(*this);
-  if (role)
-    Guard([this] { StartRenegotiation(); });
-  else
-    isRenegotiationWanted_ = true;
+  Guard([this] {
+    StartRenegotiation();
+    recordLayer_.Flush();
+  });
 }
 
+// Never has one lock while it waits for the other, and leaves the sending to its caller: a writer
+// may be stuck until the peer reads, and the peer until we do.
 void TSecureController::StartRenegotiation() {
-  const std::scoped_lock lock(recordLayer_.GetWriteLock());
+  const std::scoped_lock lock(recordLayer_.GetWriteLock(), processing_);
   if (layer_->IsHandshaking()) return;
   if (layer_->GetProtocol() == TVlSSLProtocol::spTls13)
     layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateRequested);
   else
     layer_->Renegotiate();
-  recordLayer_.Flush();
 }
 
 void TSecureController::Shutdown() {

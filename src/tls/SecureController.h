@@ -2,8 +2,8 @@
 //
 // Any number of threads may write and one reads at a time. There is no thread of its own: whoever
 // waits for data reads the records, and when nobody does, a Write runs the handshake that it waits
-// for. The owner's functions are never called under a lock, but for `Send`, which is called under
-// the one that writers share.
+// for. The owner's functions are never called under a lock that others need, but for `Send`, which
+// is called under the one that writers share. Only Renegotiate waits for an event that runs.
 #pragma once
 
 #include <atomic>
@@ -53,8 +53,7 @@ class TSecureController {
     received_.SetOnDataReceived(std::move(event));
   }
 
-  // A key update in TLS 1.3. Below it, a client's new handshake belongs to the thread that reads:
-  // one that waits for data begins it with the next record.
+  // Begins a new handshake, which whoever reads or writes next runs; in TLS 1.3 a key update.
   void Renegotiate();
   void Shutdown();  // says farewell
   // Ends whatever other threads do here. The next Read or Write throws the error, once.
@@ -106,7 +105,10 @@ class TSecureController {
   bool isPeerGone_ = false;  // it sent an alert that ends the session
   bool areKeysRequested_ = false;
 
-  std::atomic<bool> isClosed_ = false, isRenegotiationWanted_ = false;
+  // Held while the handshake layer handles what was received, but not while a thread waits for it.
+  std::recursive_mutex processing_;
+
+  std::atomic<bool> isClosed_ = false;
   std::atomic<std::uint64_t> steps_ = 0;  // how often somebody read; changes under the lock
   bool isFarewellSent_ = false;           // under the write lock
   mutable std::mutex lock_;               // guards what follows

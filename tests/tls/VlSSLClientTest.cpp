@@ -5,6 +5,7 @@
 
 #include "../pki/TestAuthority.h"
 #include "TestServer.h"
+#include "TestSocket.h"
 #include "foundation/OperationExceptions.h"
 #include "pki/ObtainCRL.h"
 #include "tls/VlSSLClient.h"
@@ -195,6 +196,54 @@ TEST_F(VlSSLClient, IsClosedByAnyThread) {
     for (std::thread& other : others) other.join();
     EXPECT_EQ(closed, 1);
   }
+}
+
+// The server reads no more until its answers are taken.
+TEST(VlSSLClientThreads, NegotiateAnewWhileOthersSendAndReceive) {
+  TOpenSSLServer server(TTestCertificate::RSA());
+  server.SetVersion(TLS1_2_VERSION);
+  SSL_CTX_set_options(server.GetContext(), SSL_OP_ALLOW_CLIENT_RENEGOTIATION);
+  SSL* const connection = server.Accept();
+  const auto [own, others] = TTestSocket::MakePair();
+  SSL_set_fd(connection, own->GetHandle());
+  std::vector<long> handshakes;  // before each part
+  std::thread echo([&] {
+    TBytes part(16384);
+    for (int count; (count = SSL_read(connection, part.data(), 16384)) > 0;) {
+      handshakes.push_back(SSL_CTX_sess_accept_renegotiate(server.GetContext()));
+      SSL_write(connection, part.data(), count);
+    }
+  });
+
+  TVlSSLClient client;
+  TVlSSLClientOptions options;
+  options.TrustServerCertificate = true;
+  options.Protocols = {spTls12};
+  client.AssignOptions(options);
+  client.InitSecureConnection(
+      {[&](TByteView data) { others->Send(data); },
+       [&](std::span<std::uint8_t> target) { return others->Receive(target); }});
+  client.SetIsSecure(true);
+  const TBytes much(4 << 20), little(1);
+  std::promise<void> started;
+  std::thread writer([&] { client.Write(much); });
+  std::thread reader([&] {
+    TBytes received(much.size() + 2 * little.size());
+    client.ReadFull(std::span(received).first(1));
+    started.set_value();
+    EXPECT_EQ(client.ReadFull(std::span(received).subspan(1)), received.size() - 1);
+  });
+  started.get_future().wait();
+  for (int i = 0; i < 2; ++i) {
+    client.Renegotiate();
+    client.Write(little);
+  }
+  writer.join();
+  reader.join();
+  client.Disconnect();
+  echo.join();
+  EXPECT_EQ(handshakes.front(), 0);
+  EXPECT_EQ(handshakes.back(), 2);
 }
 
 // A server that accepts and then says nothing.

@@ -4,8 +4,8 @@
 // A client's and a server's layer derive from it. They read and write the hellos, and leave what
 // follows to the handshake of the version that was agreed on, in tls12 and tls13.
 //
-// The thread that reads the session runs it, without a lock. Only SendKeyUpdate may be called from
-// others, which hold the record layer's write lock.
+// It has no lock of its own: the controller lets one thread at a time in. SendKeyUpdate needs only
+// the write lock of the record layer.
 #pragma once
 
 #include <atomic>
