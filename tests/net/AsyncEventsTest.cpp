@@ -52,7 +52,7 @@ TEST(AsyncEvents, AfterCancelNothingOfTheirOwnerRuns) {
 TEST(AsyncEvents, TheLastHolderEndsTheThreadEvenWhenItIsAnEvent) {
   const long threads = CountThreads();
   TAsyncEvents::Shared();
-  EXPECT_EQ(CountThreads(), threads);
+  EXPECT_TRUE(HaveThreadsEnded(threads));
 
   std::promise<void> gone;
   auto events = TAsyncEvents::Shared();
@@ -64,7 +64,7 @@ TEST(AsyncEvents, TheLastHolderEndsTheThreadEvenWhenItIsAnEvent) {
   });
   last.set_value(std::move(events));
   gone.get_future().get();
-  while (CountThreads() != threads) std::this_thread::yield();
+  EXPECT_TRUE(HaveThreadsEnded(threads));
 }
 
 TEST(IntervalThread, WorksAtTheTimesThatItSetsAndWhenItIsWoken) {

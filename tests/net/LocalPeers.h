@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <string>
+#include <thread>
 
 #include "net/VlTCPServer.h"
 
@@ -44,7 +45,17 @@ class TEchoServer {
 inline long CountEntries(const char* folder) {
   return std::distance(std::filesystem::directory_iterator(folder), {});
 }
-inline long CountThreads() { return CountEntries("/proc/self/task"); }
+inline long CountThreads() {
+  // A sanitizer starts a thread of its own together with the first one.
+  [[maybe_unused]] static const bool hasStartedOne = (std::thread([] {}).join(), true);
+  return CountEntries("/proc/self/task");
+}
+// The system lists a thread for a moment after it was joined.
+inline bool HaveThreadsEnded(long countBefore) {
+  const TDeadline deadline = TDeadline::After(std::chrono::seconds(10));
+  while (CountThreads() > countBefore && !deadline.HasPassed()) std::this_thread::yield();
+  return CountThreads() <= countBefore;
+}
 inline long CountDescriptors() { return CountEntries("/proc/self/fd"); }
 
 // The message of the exception that the call throws.

@@ -240,7 +240,7 @@ TEST(QXVioTcp, LeavesNoThreadAndNoDescriptorBehind) {
     vio->SetAsyncReceive([] { return true; });
     const auto silent = Connected(server.GetPort());
   }
-  EXPECT_EQ(CountThreads(), threads);
+  EXPECT_TRUE(HaveThreadsEnded(threads));
   EXPECT_EQ(CountDescriptors(), descriptors);
 }
 

@@ -65,7 +65,7 @@ TEST_F(TCPServer, ClosesFromOneOfItsConnectionsAndOpensAgain) {
     EXPECT_THROW(Connect(), SocketException);
   }
   server_.Close();
-  EXPECT_EQ(CountThreads(), threads);
+  EXPECT_TRUE(HaveThreadsEnded(threads));
 }
 
 }  // namespace

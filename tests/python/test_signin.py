@@ -11,6 +11,7 @@ import textwrap
 import threading
 import time
 import unittest
+import unittest.mock
 
 import vornask
 
@@ -26,6 +27,12 @@ def come_back(**answer):
 
 
 class SignInTest(unittest.TestCase):
+    @classmethod
+    def setUpClass(cls):
+        thread = threading.Thread()  # a sanitizer starts its own together with the first one
+        thread.start()
+        thread.join()
+
     def setUp(self):
         folder = tempfile.TemporaryDirectory()
         self.addCleanup(folder.cleanup)
@@ -41,10 +48,13 @@ class SignInTest(unittest.TestCase):
         return [len(os.listdir("/proc/self/" + kind)) for kind in ("task", "fd")]
 
     def check_nothing_is_left(self, used):
+        def is_more_used():
+            return any(now > before for now, before in zip(self.count_used(), used))
+
         end = time.monotonic() + 5  # the system ends a thread a moment after Python joined it
-        while self.count_used() != used and time.monotonic() < end:
+        while is_more_used() and time.monotonic() < end:
             time.sleep(0.01)
-        self.assertEqual(self.count_used(), used)
+        self.assertFalse(is_more_used(), "%s, before %s" % (self.count_used(), used))
 
     def open_browser(self, code):
         """What happens when the module opens the browser."""
@@ -126,6 +136,11 @@ class ProviderTest(unittest.TestCase):
         folder = tempfile.TemporaryDirectory()
         self.addCleanup(folder.cleanup)
         self.folder = pathlib.Path(folder.name)
+        self.environment = dict(os.environ)
+        environment = unittest.mock.patch.dict(os.environ)
+        environment.start()
+        self.addCleanup(environment.stop)
+        os.environ.pop("LD_PRELOAD", None)  # a sanitizer is for the module alone
         for program in ("chromium", "node", "npm", "openssl", "unshare"):
             if not shutil.which(program):
                 self.skipTest(program + " is missing")
@@ -171,7 +186,7 @@ class ProviderTest(unittest.TestCase):
                 page = self.folder / ("page-" + scheme)
                 opener = self.folder / "xdg-open"
                 opener.write_text(
-                    "#!/bin/sh\nunset LD_PRELOAD  # a sanitizer is for the module alone\n"
+                    "#!/bin/sh\nunset LD_PRELOAD\n"
                     "timeout 60 chromium --headless --no-sandbox --disable-gpu --dump-dom"
                     " --ignore-certificate-errors --user-data-dir=%s --proxy-server=127.0.0.1:%d"
                     ' "$1" >%s.new\nmv %s.new %s' % (self.folder / scheme, port, page, page, page))
@@ -182,7 +197,7 @@ import vornask
 token = vornask.signin(Server="org.example", ProxyHostName="127.0.0.1", ProxyPort=%d)
 vornask.connect(Server=":memory:", Authentication="OAuth", **token)
 print(token)""" % port],
-                    env=dict(os.environ, PATH="%s:%s" % (self.folder, os.environ["PATH"])),
+                    env=dict(self.environment, PATH="%s:%s" % (self.folder, os.environ["PATH"])),
                     timeout=90).decode()
                 self.assertRegex(output, r"^{'Refresh Token': 'token for [0-9a-f-]{36}'}$")
                 end = time.monotonic() + 30

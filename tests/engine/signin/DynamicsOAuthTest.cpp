@@ -58,7 +58,7 @@ class SignInTest : public testing::Test {
   void TearDown() override {
     OAuth.reset();
     provider_.reset();
-    EXPECT_EQ(CountThreads(), threads_);
+    EXPECT_TRUE(HaveThreadsEnded(threads_));
     EXPECT_EQ(CountDescriptors(), descriptors_);
   }
 
