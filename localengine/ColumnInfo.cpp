@@ -101,10 +101,11 @@ bool Converts(const Cell& value) {
   }
 }
 
-// 5.0 would convert as well, but it tells of a column with fractions.
+// 5.0 and "007" would convert as well, but they tell of a column with fractions or texts.
 template <std::integral T>
 bool FitsInteger(const Cell& value) {
-  return !std::holds_alternative<double>(value) && Converts<ToInteger<T>>(value);
+  const auto* number = std::get_if<std::int64_t>(&value);
+  return number && std::in_range<T>(*number);
 }
 
 // That the word may stand in a name or a text does no harm.
@@ -155,6 +156,7 @@ std::optional<DeclaredType> ParseDeclaredType(std::string_view declared) {
 
 bool Fits(const Cell& value, DbType type) {
   if (IsNull(value)) return true;
+  const bool isText = std::holds_alternative<std::string_view>(value);
   const bool isBytes = std::holds_alternative<std::span<const std::uint8_t>>(value);
   switch (type) {
     case DbType::Boolean: {
@@ -176,9 +178,13 @@ bool Fits(const Cell& value, DbType type) {
     case DbType::UInt32:
       return FitsInteger<std::uint32_t>(value);
     case DbType::UInt64:
-      return FitsInteger<std::uint64_t>(value);
+      // SQLite's own integer doesn't hold the upper half, which is kept as digits.
+      return FitsInteger<std::uint64_t>(value) ||
+             (isText && Converts<ToInteger<std::uint64_t>>(value));
     case DbType::Single:
+      return !isText && Converts<ToFloat>(value);
     case DbType::Double:
+      return !isText && !isBytes;
     case DbType::Currency:
     case DbType::Decimal:
       return Converts<ToDouble>(value);
@@ -189,7 +195,7 @@ bool Fits(const Cell& value, DbType type) {
     case DbType::DateTimeOffset:
       return Converts<ToMoment>(value);
     case DbType::Binary:
-      return isBytes || std::holds_alternative<std::string_view>(value);
+      return isBytes || isText;
     default:
       return !isBytes;
   }

@@ -110,6 +110,8 @@ void CheckTicks(std::int64_t ticks) {
 
 }  // namespace
 
+bool Moment::IsMidnight() const { return ticks % kTicksPerDay == 0; }
+
 std::int64_t Moment::UtcTicks() const { return ticks - zone * kTicksPerMinute; }
 
 Moment ParseMoment(std::string_view text) {

@@ -10,10 +10,13 @@ namespace {
 struct Kinds {
   bool integer = false, real = false, bytes = false, text = false;
   bool fit;
+  bool clock = false;  // some of them are dates with a time
 
   explicit Kinds(const ColumnInfo& column) : fit(column.declared) {}
   void Add(const Cell& value, DbType declaredType) {
     fit = fit && Fits(value, declaredType);
+    clock = clock || (fit && declaredType == DbType::Date && !IsNull(value) &&
+                      !ToMoment(value).IsMidnight());
     integer |= std::holds_alternative<std::int64_t>(value);
     real |= std::holds_alternative<double>(value);
     text |= std::holds_alternative<std::string_view>(value);
@@ -21,6 +24,7 @@ struct Kinds {
   }
   bool Any() const { return integer || real || bytes || text; }
   DbType Type() const {
+    if (fit && clock) return DbType::DateTime;
     if (text || (bytes && (integer || real))) return DbType::String;
     if (bytes) return DbType::Binary;
     if (real) return DbType::Double;
@@ -73,7 +77,7 @@ void StatementRows::KeepResult(std::span<const Cell> row) {
   }
   for (std::size_t i = 0; i < columns_->size(); ++i)
     if (ColumnInfo& column = (*columns_)[i];
-        column.typeFollowsValues && kinds[i].Any() && !kinds[i].fit)
+        column.typeFollowsValues && kinds[i].Any() && (!kinds[i].fit || kinds[i].clock))
       static_cast<DeclaredType&>(column) = {kinds[i].Type(), {}, {}, {}};
 }
 
