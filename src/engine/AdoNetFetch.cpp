@@ -10,7 +10,6 @@
 #include "engine/bridge/AdoNetValues.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Numbers.h"
-#include "foundation/Text.h"
 #include "memdata/Messages.h"
 
 namespace vornask {
@@ -66,13 +65,7 @@ void FetchTimeStampOffset(Row& row, std::int32_t column, TRecord record, const T
 }
 
 void FetchText(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {
-  const TEngineText text = row.ReadFieldText(column);
-  constexpr std::size_t kLongText = 65536;
-  if (text.Get().size() > kLongText) return record.SetText(field, Utf16ToUtf8(text.Get()));
-  thread_local std::string utf8;  // keeps its memory from value to value
-  utf8.clear();
-  AppendUtf8(utf8, text.Get());
-  record.SetText(field, utf8);
+  record.SetText(field, row.ReadFieldText(column).Get());
 }
 
 void FetchWideText(Row& row, std::int32_t column, TRecord record, const TFieldDesc& field) {

@@ -60,6 +60,11 @@ TDateParts DayNumberToDate(std::int32_t dayNumber) {
           static_cast<int>(static_cast<unsigned>(date.day()))};
 }
 
+TTimeParts MillisecondToTime(std::int32_t millisecond) {
+  return {millisecond / 3'600'000, millisecond / 60'000 % 60, millisecond / 1000 % 60,
+          millisecond % 1000};
+}
+
 bool TryEncodeDate(int year, int month, int day, TDateTime& result) {
   std::int32_t dayNumber = 0;
   if (!TryDateToDayNumber({year, month, day}, dayNumber)) return false;
@@ -119,8 +124,7 @@ TDateTime TimeStampToDateTime(const TTimeStamp& value) {
 TDateParts DecodeDate(TDateTime value) { return DayNumberToDate(DateTimeToTimeStamp(value).Date); }
 
 TTimeParts DecodeTime(TDateTime value) {
-  const int msecs = DateTimeToTimeStamp(value).Time;
-  return {msecs / 3'600'000, msecs / 60'000 % 60, msecs / 1000 % 60, msecs % 1000};
+  return MillisecondToTime(DateTimeToTimeStamp(value).Time);
 }
 
 TDateTime AddToDateTime(TDateTime value, double days) {

@@ -53,6 +53,7 @@ TDateTime TimeStampToDateTime(const TTimeStamp& value);
 bool TryDateToDayNumber(const TDateParts& date, std::int32_t& dayNumber);
 std::int32_t DateToDayNumber(const TDateParts& date);
 TDateParts DayNumberToDate(std::int32_t dayNumber);
+TTimeParts MillisecondToTime(std::int32_t millisecond);  // since midnight
 bool IsLeapYear(int year);
 int DaysInMonth(int year, int month);
 int DayOfWeek(std::int32_t dayNumber);  // 1 is Sunday, 7 Saturday

@@ -53,8 +53,9 @@ auto Moment(const TSQLTimeStampOffset& value) {
 }  // namespace
 
 TSQLTimeStamp DateTimeToSQLTimeStamp(TDateTime value) {
-  const TDateParts date = DecodeDate(value);
-  const TTimeParts time = DecodeTime(value);
+  const TTimeStamp moment = DateTimeToTimeStamp(value);
+  const TDateParts date = DayNumberToDate(moment.Date);
+  const TTimeParts time = MillisecondToTime(moment.Time);
   const auto field = [](int number) { return static_cast<std::uint16_t>(number); };
   return {field(date.Year),
           field(date.Month),

@@ -20,20 +20,39 @@ bool IsLowSurrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
 bool IsContinuation(char byte) { return (static_cast<std::uint8_t>(byte) & 0xC0) == 0x80; }
 
 // Nearly all text is ASCII: eight characters at a time are tested with one or two machine words and
-// then copied by a loop of fixed length, which the compiler turns into vector instructions.
+// converted with a vector instruction.
 constexpr std::ptrdiff_t kBlock = 8;
 
+template <class Char>
+bool IsAsciiBlock(const Char* text) {
+  constexpr std::uint64_t kNotAscii = sizeof(Char) == 1 ? 0x8080808080808080 : 0xFF80FF80FF80FF80;
+  std::uint64_t words[sizeof(Char)];
+  std::memcpy(words, text, sizeof words);
+  return ((words[0] | words[sizeof(Char) - 1]) & kNotAscii) == 0;
+}
+
+template <class Char, class Target>
+void CopyBlock(const Char* text, Target* out) {
+  using TSource [[gnu::vector_size(kBlock * sizeof(Char))]] = Char;
+  using TResult [[gnu::vector_size(kBlock * sizeof(Target))]] = Target;
+  TSource source;
+  std::memcpy(&source, text, sizeof source);
+  const TResult result = __builtin_convertvector(source, TResult);
+  std::memcpy(out, &result, sizeof result);
+}
+
+// Up to the first character that isn't ASCII, which it answers.
 template <class Char, class Target>
 const Char* CopyAscii(const Char* text, const Char* end, Target*& out) {
-  constexpr std::uint64_t kNotAscii = sizeof(Char) == 1 ? 0x8080808080808080 : 0xFF80FF80FF80FF80;
-  constexpr std::size_t kWords = sizeof(Char) * kBlock / sizeof(std::uint64_t);
-  for (; end - text >= kBlock; text += kBlock, out += kBlock) {
-    std::uint64_t words[kWords];
-    std::memcpy(words, text, sizeof words);
-    std::uint64_t bits = words[0];
-    for (std::size_t i = 1; i < kWords; ++i) bits |= words[i];
-    if (bits & kNotAscii) break;
-    for (std::ptrdiff_t i = 0; i < kBlock; ++i) out[i] = static_cast<Target>(text[i]);
+  const Char* const start = text;
+  for (; end - text >= kBlock && IsAsciiBlock(text); text += kBlock, out += kBlock)
+    CopyBlock(text, out);
+  // The last few characters are done with some of those before once more.
+  const std::ptrdiff_t rest = end - text;
+  if (rest < kBlock && text != start && IsAsciiBlock(end - kBlock)) {
+    out += rest;
+    CopyBlock(end - kBlock, out - kBlock);
+    return end;
   }
   while (text != end && static_cast<std::make_unsigned_t<Char>>(*text) < 0x80)
     *out++ = static_cast<Target>(*text++);
@@ -86,13 +105,6 @@ void EncodeUtf8(char32_t code, char*& out) {
   *out++ = static_cast<char>(0x80 | (code & 0x3F));
 }
 
-// Exact for text without surrogate pairs, two bytes too many for each pair.
-std::size_t MaxUtf8Length(std::u16string_view text) {
-  std::size_t length = text.size();
-  for (const char16_t unit : text) length += (unit >= 0x80) + (unit >= 0x800);
-  return length;
-}
-
 }  // namespace
 
 std::u16string Utf8ToUtf16(std::string_view text) { return Utf8ToUtf16(text, kReplacement); }
@@ -117,27 +129,48 @@ std::u16string Utf8ToUtf16(std::string_view text, char16_t replacement) {
   return result;
 }
 
+std::string Utf16ToUtf8(std::u16string_view text) {
+  std::string result(Utf8Length(text), '\0');
+  WriteUtf8(text, result.data());
+  return result;
+}
+
 void AppendUtf8(std::string& out, std::u16string_view text) {
   const std::size_t before = out.size();
-  out.resize(before + MaxUtf8Length(text));
+  out.resize(before + Utf8Length(text));
+  WriteUtf8(text, out.data() + before);
+}
+
+std::size_t Utf8Length(std::u16string_view text) {
+  std::size_t length = text.size();
+  for (const char16_t unit : text) length += (unit >= 0x80) + (unit >= 0x800);
+  if (length == text.size()) return length;
+  for (std::size_t i = 1; i < text.size(); ++i)  // the halves of a pair need two bytes each
+    if (IsHighSurrogate(text[i - 1]) && IsLowSurrogate(text[i])) length -= 2;
+  return length;
+}
+
+char* WriteUtf8(std::u16string_view text, char* out) {
   const char16_t* from = text.data();
   const char16_t* const end = from + text.size();
-  char* to = out.data() + before;
-  while ((from = CopyAscii(from, end, to)) != end) {
+  while ((from = CopyAscii(from, end, out)) != end) {
     char32_t code = *from++;
     if (IsHighSurrogate(code) && from != end && IsLowSurrogate(*from))
       code = 0x10000 + ((code - 0xD800) << 10) + (*from++ - 0xDC00u);
     else if (IsHighSurrogate(code) || IsLowSurrogate(code))
       code = kReplacement;
-    EncodeUtf8(code, to);
+    EncodeUtf8(code, out);
   }
-  out.resize(static_cast<std::size_t>(to - out.data()));
+  return out;
 }
 
-std::string Utf16ToUtf8(std::u16string_view text) {
-  std::string result;
-  AppendUtf8(result, text);
-  return result;
+bool IsAscii(std::string_view text) {
+  const char* next = text.data();
+  const char* const end = next + text.size();
+  for (; end - next >= kBlock; next += kBlock)
+    if (!IsAsciiBlock(next)) return false;
+  if (next != text.data()) return IsAsciiBlock(end - kBlock);
+  return std::all_of(next, end, [](char c) { return static_cast<std::uint8_t>(c) < 0x80; });
 }
 
 std::string_view TruncateUtf8(std::string_view text, std::size_t count) {

@@ -17,6 +17,13 @@ std::string Utf16ToUtf8(std::u16string_view text);
 // Appends the UTF-8 form to `out`, for callers that reuse one buffer over many values.
 void AppendUtf8(std::string& out, std::u16string_view text);
 
+// The same for a place that the caller has made: how many bytes it takes, at most three for each
+// unit, and the conversion, which answers its end.
+std::size_t Utf8Length(std::u16string_view text);
+char* WriteUtf8(std::u16string_view text, char* out);
+
+bool IsAscii(std::string_view text);
+
 // The first `count` characters; a cut always falls between whole characters. UTF-16 text counts in
 // code units, as columns do, and is cut before a pair that the limit would split.
 std::string_view TruncateUtf8(std::string_view text, std::size_t count);

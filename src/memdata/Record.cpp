@@ -31,19 +31,19 @@ std::u16string_view TRecord::GetWideText(const TFieldDesc& field) const {
   return {reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / sizeof(char16_t)};
 }
 
-std::byte* TRecord::NewValue(const TFieldDesc& field, std::size_t size) {
-  std::byte* buffer = heap_->NewBuf(size);
+void TRecord::StoreBuffer(const TFieldDesc& field, std::byte* buffer) {
   SetRef(field, TValueRef(buffer));
   SetNull(field, false);
-  return buffer;
 }
 
-// The new bytes may be part of the old ones.
 void TRecord::StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t size) {
   std::byte* buffer = heap_->NewBuf(size);
   if (size > 0) std::memcpy(buffer, bytes, size);
-  SetRef(field, TValueRef(buffer));
-  SetNull(field, false);
+  StoreBuffer(field, buffer);
+}
+
+void TRecord::SetText(const TFieldDesc& field, std::u16string_view text) {
+  StoreBuffer(field, heap_->NewUtf8(text));
 }
 
 void TRecord::SetText(const TFieldDesc& field, std::string_view text) {

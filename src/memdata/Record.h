@@ -99,10 +99,9 @@ class TRecord {
   std::u16string_view GetWideText(const TFieldDesc& field) const;
   std::span<const std::uint8_t> GetBytes(const TFieldDesc& field) const;
   void SetText(const TFieldDesc& field, std::string_view text);
+  void SetText(const TFieldDesc& field, std::u16string_view text);  // as UTF-8
   void SetWideText(const TFieldDesc& field, std::u16string_view text);
   void SetBytes(const TFieldDesc& field, std::span<const std::uint8_t> bytes);
-  // Makes room for a value of this many bytes, which the caller writes there.
-  std::byte* NewValue(const TFieldDesc& field, std::size_t size);
 
   // The value of a large-object field as an object that can be changed in parts, made on first use;
   // null while the field is null. Whoever only reads the value takes the views above.
@@ -135,6 +134,7 @@ class TRecord {
   }
   void SetRef(const TFieldDesc& field, const TValueRef& value) const;  // releases the old one
   void StoreBytes(const TFieldDesc& field, const void* bytes, std::size_t size);
+  void StoreBuffer(const TFieldDesc& field, std::byte* buffer);
   void StoreObject(const TFieldDesc& field, Ref<TSharedObject> object) const;
 
   std::byte* bytes_;

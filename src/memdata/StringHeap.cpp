@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "foundation/Exceptions.h"
+#include "foundation/Text.h"
 
 #if defined(__SANITIZE_ADDRESS__)
 #include <sanitizer/asan_interface.h>
@@ -27,32 +28,53 @@ std::byte* TStringHeap::NewBuf(std::size_t size) {
   if (size > kMaxPooledSize) return NewLargeBuf(size);
   const std::size_t capacity = CapacityFor(size);
   std::byte*& free = freeBuffers_[capacity / kGranule];
-  std::byte* buffer = free;
-  if (buffer) {
-    ASAN_UNPOISON_MEMORY_REGION(buffer, sizeof(free));
-    std::memcpy(&free, buffer, sizeof(free));
-    ASAN_POISON_MEMORY_REGION(buffer, sizeof(free));
-  } else {
-    buffer = Carve(capacity);
+  if (!free) {
+    ProvideRoom(capacity);
+    return Carve(size);
   }
-  HeaderOf(buffer) = {static_cast<std::uint16_t>(size), 1};
+  std::byte* buffer = free;
+  ASAN_UNPOISON_MEMORY_REGION(buffer, sizeof(free));
+  std::memcpy(&free, buffer, sizeof(free));
+  ASAN_POISON_MEMORY_REGION(buffer, sizeof(free));
   ASAN_UNPOISON_MEMORY_REGION(buffer, size);
+  HeaderOf(buffer) = {static_cast<std::uint16_t>(size), 1};
   return buffer;
 }
 
-std::byte* TStringHeap::Carve(std::size_t capacity) {
-  const std::size_t needed = sizeof(Header) + capacity;
-  if (unusedSize_ < needed) {
-    // What is left of the old block stays unused: 2 KiB of 16 at the very worst.
-    blocks_.push_back(std::make_unique_for_overwrite<std::byte[]>(kBlockSize));
-    unused_ = blocks_.back().get();
-    unusedSize_ = kBlockSize;
-    ASAN_POISON_MEMORY_REGION(unused_, kBlockSize);
+// A short text is converted where its buffer will be, which is carved once its size is known.
+std::byte* TStringHeap::NewUtf8(std::u16string_view text) {
+  constexpr std::size_t kMostBytes = 3;  // of a unit
+  if (text.size() > kMaxPooledSize / kMostBytes) {
+    std::byte* buffer = NewBuf(Utf8Length(text));
+    WriteUtf8(text, reinterpret_cast<char*>(buffer));
+    return buffer;
   }
+  const std::size_t room = CapacityFor(text.size() * kMostBytes);
+  ProvideRoom(room);
+  ASAN_UNPOISON_MEMORY_REGION(unused_ + sizeof(Header), room);
+  char* start = reinterpret_cast<char*>(unused_ + sizeof(Header));
+  const auto size = static_cast<std::size_t>(WriteUtf8(text, start) - start);
+  ASAN_POISON_MEMORY_REGION(unused_ + sizeof(Header), room);
+  return size > 0 ? Carve(size) : nullptr;
+}
+
+// Makes sure that a buffer of this capacity can be carved.
+void TStringHeap::ProvideRoom(std::size_t capacity) {
+  if (unusedSize_ >= sizeof(Header) + capacity) return;
+  // What is left of the old block stays unused: 2 KiB of 16 at the very worst.
+  blocks_.push_back(std::make_unique_for_overwrite<std::byte[]>(kBlockSize));
+  unused_ = blocks_.back().get();
+  unusedSize_ = kBlockSize;
+  ASAN_POISON_MEMORY_REGION(unused_, kBlockSize);
+}
+
+std::byte* TStringHeap::Carve(std::size_t size) {
+  ASAN_UNPOISON_MEMORY_REGION(unused_, sizeof(Header) + size);
   std::byte* buffer = unused_ + sizeof(Header);
-  ASAN_UNPOISON_MEMORY_REGION(unused_, sizeof(Header));
-  unused_ += needed;
-  unusedSize_ -= needed;
+  HeaderOf(buffer) = {static_cast<std::uint16_t>(size), 1};
+  const std::size_t taken = sizeof(Header) + CapacityFor(size);
+  unused_ += taken;
+  unusedSize_ -= taken;
   return buffer;
 }
 

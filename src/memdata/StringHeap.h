@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string_view>
 #include <vector>
 
 namespace vornask {
@@ -26,6 +27,7 @@ class TStringHeap {
 
   // A buffer of this size, aligned for any text, with one reference; null for size 0.
   std::byte* NewBuf(std::size_t size);
+  std::byte* NewUtf8(std::u16string_view text);  // one that holds this text as UTF-8
   static std::span<std::byte> Content(std::byte* buffer) {
     if (!buffer) return {};
     const std::size_t size = HeaderOf(buffer).Size;
@@ -71,7 +73,8 @@ class TStringHeap {
     return reinterpret_cast<LargeHeader*>(buffer - sizeof(Header))[-1];
   }
   static std::size_t CapacityFor(std::size_t size);
-  std::byte* Carve(std::size_t capacity);
+  void ProvideRoom(std::size_t capacity);
+  std::byte* Carve(std::size_t size);
   std::byte* NewLargeBuf(std::size_t size);
   void FreeLargeBuf(std::byte* buffer);
 

@@ -57,6 +57,8 @@ PyObject* NumberOf(const T& value) {
     return PyFloat_FromDouble(CurrencyToDouble(value));
   else if constexpr (std::is_same_v<T, TBcd>)
     return PyFloat_FromDouble(BcdToDouble(value));
+  else if constexpr (std::is_signed_v<T> && sizeof(T) <= sizeof(long))
+    return PyLong_FromLong(value);  // which knows a shorter way for small numbers
   else if constexpr (std::is_signed_v<T>)
     return PyLong_FromLongLong(value);
   else
@@ -178,10 +180,13 @@ TPythonRowBuilder::TPythonRowBuilder(const TQXRecordSet& recordSet) : recordSet_
   for (int i = 0; i < recordSet.GetFields().Count(); ++i) {
     const TQXFieldDesc& field = recordSet.Field(i);
     if (field.Hidden) continue;
-    const TReadValue read = field.FetchConverter ? nullptr : ChooseReader(field);
-    columns_.push_back(
-        {&field, read,
-         isLarge && read == ReadText ? std::make_unique<TPythonTextCache>() : nullptr});
+    TColumn& column = columns_.emplace_back();
+    column.Field = &field;
+    if (field.FetchConverter) continue;
+    column.Read = ChooseReader(field);
+    if (!isLarge || column.Read != ReadText) continue;
+    column.Read = nullptr;
+    column.Texts = std::make_unique<TPythonTextCache>();
   }
 }
 
@@ -197,35 +202,39 @@ PyRef TPythonRowBuilder::NewRow(TPythonCursorRowType rowType) const {
   }
 }
 
-PyRef TPythonRowBuilder::ReadValue(const TColumn& column, TRecord record) const {
-  if (record.IsNull(*column.Field)) return PyRef::Share(Py_None);
-  if (column.Texts) return PyRef::Check(column.Texts->Get(record.GetText(*column.Field)));
-  return PyRef::Check(column.Read ? column.Read(record, *column.Field)
-                                  : VariantToPython(recordSet_.GetField(*column.Field, record),
-                                                    column.Field->MapDataType));
+// A new reference.
+inline PyObject* TPythonRowBuilder::ReadValue(const TColumn& column, TRecord record) const {
+  if (record.IsNull(*column.Field)) return NewRef(Py_None);
+  PyObject* value = column.Read    ? column.Read(record, *column.Field)
+                    : column.Texts ? column.Texts->Get(record.GetText(*column.Field))
+                                   : VariantToPython(recordSet_.GetField(*column.Field, record),
+                                                     column.Field->MapDataType);
+  if (!value) throw EPythonErrorSet();
+  return value;
 }
 
 void TPythonRowBuilder::FillRow(TPythonCursorRowType rowType, const PyRef& row,
                                 TRecord record) const {
-  for (std::size_t i = 0; i < columns_.size(); ++i) {
-    PyRef value = ReadValue(columns_[i], record);
-    const auto index = static_cast<Py_ssize_t>(i);
-    switch (rowType) {
-      case TPythonCursorRowType::rtTuple:
-        PyTuple_SET_ITEM(row.Get(), index, value.Release());
-        break;
-      case TPythonCursorRowType::rtList:
-        PyList_SET_ITEM(row.Get(), index, value.Release());
-        break;
-      case TPythonCursorRowType::rtDict:
-        if (!columns_[i].Name) columns_[i].Name = PyRef::Check(NewText(columns_[i].Field->Name));
-        if (PyDict_SetItem(row.Get(), columns_[i].Name.Get(), value.Get()) < 0)
-          throw EPythonErrorSet();
-        break;
-    }
+  Py_ssize_t index = 0;
+  switch (rowType) {
+    case TPythonCursorRowType::rtTuple:
+      for (const TColumn& column : columns_)
+        PyTuple_SET_ITEM(row.Get(), index++, ReadValue(column, record));
+      // No value can refer back to its row, so the garbage collector needn't look at it.
+      PyObject_GC_UnTrack(row.Get());
+      break;
+    case TPythonCursorRowType::rtList:
+      for (const TColumn& column : columns_)
+        PyList_SET_ITEM(row.Get(), index++, ReadValue(column, record));
+      break;
+    case TPythonCursorRowType::rtDict:
+      for (const TColumn& column : columns_) {
+        const PyRef value(ReadValue(column, record));
+        if (!column.Name) column.Name = PyRef::Check(NewText(column.Field->Name));
+        if (PyDict_SetItem(row.Get(), column.Name.Get(), value.Get()) < 0) throw EPythonErrorSet();
+      }
+      break;
   }
-  // No value can refer back to its row, so the garbage collector needn't look at tuples.
-  if (rowType == TPythonCursorRowType::rtTuple) PyObject_GC_UnTrack(row.Get());
 }
 
 }  // namespace vornask

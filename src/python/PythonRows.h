@@ -35,13 +35,14 @@ class TPythonRowBuilder {
   using TReadValue = PyObject* (*)(TRecord, const TFieldDesc&);
 
   struct TColumn {
-    const TQXFieldDesc* Field;
-    TReadValue Read;                          // null: a mapping rule changes the value
-    std::unique_ptr<TPythonTextCache> Texts;  // only for text in a large result
-    mutable PyRef Name = {};                  // a key, once there are dictionaries
+    const TQXFieldDesc* Field = nullptr;
+    // One of these two, unless a mapping rule changes the value.
+    TReadValue Read = nullptr;
+    std::unique_ptr<TPythonTextCache> Texts;  // for texts of a large result
+    mutable PyRef Name;                       // a key, once there are dictionaries
   };
 
-  PyRef ReadValue(const TColumn& column, TRecord record) const;
+  PyObject* ReadValue(const TColumn& column, TRecord record) const;
 
   const TQXRecordSet& recordSet_;
   std::vector<TColumn> columns_;

@@ -1,7 +1,9 @@
 #include "python/PythonValue.h"
 
 #include <array>
+#include <cstring>
 
+#include "foundation/Text.h"
 #include "python/PyRef.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
@@ -106,6 +108,13 @@ TPythonType DataTypeToPythonType(TDataType type) {
 }
 
 PyObject* NewText(std::string_view text) {
+  // Python shares one object of all empty texts, and one of each character.
+  if (text.size() > 1 && IsAscii(text)) {
+    constexpr Py_UCS4 kLastAscii = 0x7F;
+    PyObject* object = PyUnicode_New(static_cast<Py_ssize_t>(text.size()), kLastAscii);
+    if (object) std::memcpy(PyUnicode_1BYTE_DATA(object), text.data(), text.size());
+    return object;
+  }
   return PyUnicode_DecodeUTF8(text.data(), static_cast<Py_ssize_t>(text.size()), "replace");
 }
 

@@ -25,6 +25,23 @@ TEST(Text, AppendsBehindWhatIsThere) {
   EXPECT_EQ(out, "price: 5 € 😀");
 }
 
+// Most characters go in blocks of eight, the last ones with some of those before.
+TEST(Text, ConvertsEveryLengthWithOtherCharactersAnywhere) {
+  for (std::size_t length = 0; length < 30; ++length)
+    for (std::size_t place = 0; place <= length; ++place) {  // at the end: nowhere
+      std::string narrow;
+      std::u16string wide;
+      for (std::size_t i = 0; i < length; ++i) {
+        const char letter = static_cast<char>('a' + i % 26);
+        narrow += i == place ? "é" : std::string(1, letter);
+        wide += i == place ? u'é' : static_cast<char16_t>(letter);
+      }
+      EXPECT_EQ(Utf8ToUtf16(narrow), wide);
+      EXPECT_EQ(Utf16ToUtf8(wide), narrow);
+      EXPECT_EQ(IsAscii(narrow), place == length) << narrow;
+    }
+}
+
 TEST(Text, CutsBetweenWholeCharacters) {
   EXPECT_EQ(TruncateUtf8("aé😀z", 0), "");
   EXPECT_EQ(TruncateUtf8("aé😀z", 2), "aé");
