@@ -93,15 +93,16 @@ std::optional<TRecord> TQXSmartFetch::ReadRecord() {
 void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   if (LiveBlock) ReleaseBlock();
   std::vector<TRecord> rows;
-  const auto addRows = [&](TItemHeader* next, TItemHeader* TItemHeader::*direction) {
-    for (; next && std::ssize(rows) < BlockRows; next = next->*direction) {
+  const TItemList& items = Store().Items;
+  const auto addRows = [&](TItemHeader* next, auto direction) {
+    for (; next && std::ssize(rows) < BlockRows; next = (items.*direction)(next)) {
       if (GetStatus(Store().RecordOf(next)) != TFetchedStatus::fsNotFetched) return;
       rows.push_back(Store().RecordOf(next));
       block_.push_back(Store().Blocks.IdOf(next));
     }
   };
-  addRows(item, &TItemHeader::Next);
-  addRows(item->Prev, &TItemHeader::Prev);
+  addRows(item, &TItemList::Next);
+  addRows(items.Prior(item), &TItemList::Prior);
 
   // Both lay out a record alike, since their fields are the same.
   const TColumns columns = OpenReader(TDASQLGenerator(*statement_).GenerateKeysSQL(rows));

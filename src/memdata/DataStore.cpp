@@ -8,13 +8,12 @@ void TDataStore::FreeRecords() {
   StringHeap.Clear();
   if (hasObjects) {
     std::vector<TItemHeader*> items = Changes.Copies();
-    for (TItemHeader* item = Items.First(); item; item = item->Next) items.push_back(item);
+    for (TItemHeader* item : Items.All()) items.push_back(item);
     for (TItemHeader* item : items) Layout->Release(item->Record(), StringHeap, generation);
   }
   Changes.Clear();
   Sort.Forget();
   Items.Clear();
-  FirstFetched = nullptr;
   Blocks.FreeAllBlocks();
 }
 

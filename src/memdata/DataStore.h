@@ -21,7 +21,6 @@ struct TDataStore : TRecordStore {
   TDataStore& operator=(const TDataStore&) = delete;
 
   TItemList Items;
-  TItemHeader* FirstFetched = nullptr;  // of the last fetch
 
   TFilter Filter{Fields, {}};
   std::string IndexFieldNames;

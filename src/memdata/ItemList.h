@@ -18,28 +18,42 @@ struct TPosition {
 
 class TItemList {
  public:
-  TItemHeader* First() const { return first_; }
-  TItemHeader* Last() const { return last_; }
+  TItemHeader* First() const { return ItemOf(items_.First()); }
+  TItemHeader* Next(const TItemHeader* item) const { return ItemOf(items_.Next(item)); }
+  TItemHeader* Prior(const TItemHeader* item) const { return ItemOf(items_.Prior(item)); }
+  std::vector<TItemHeader*> All() const;
 
-  // Of the records shown.
-  std::int32_t Count() const { return count_; }
-  std::int32_t NumberOf(const TItemHeader* item) const { return item->RecNo + offset_; }
-  // The one with this number, or null. The search starts at the nearest of the list's ends and
-  // `hint`, which may be null.
-  TItemHeader* Find(std::int32_t number, TItemHeader* hint) const;
+  // Of the records shown: the neighbours of any record or, for null, the first and the last.
+  TItemHeader* NextVisible(const TItemHeader* item) const {
+    return ItemOf(item ? items_.Next(item, true) : items_.First(true));
+  }
+  TItemHeader* PriorVisible(const TItemHeader* item) const {
+    return ItemOf(item ? items_.Prior(item, true) : items_.Last(true));
+  }
+  std::int32_t Count() const { return dropped_ + items_.Count(); }
+  std::int32_t NumberOf(const TItemHeader* item) const {
+    return dropped_ + items_.CountBefore(item) + 1;
+  }
+  TItemHeader* Find(std::int32_t number) const {
+    return ItemOf(items_.Find(number - dropped_ - 1));
+  }
 
-  // Puts an item in front of another one or, for null, at the end. IsVisible says whether it
-  // counts.
-  void Insert(TItemHeader* item, TItemHeader* before);
+  // Puts an item in front of another one or, for null, at the end. Its Count has been set.
+  void Insert(TItemHeader* item, TItemHeader* before) { items_.Insert(item, before); }
   void Remove(TItemHeader* item);  // everybody leaves it
   void Move(TItemHeader* item, TItemHeader* before);
   void Clear();
   // The records that follow are numbered as if this many were still there.
-  void CountDropped(std::int32_t count) { count_ = count; }
+  void CountDropped(std::int32_t count) { dropped_ = count; }
 
-  void SetVisible(TItemHeader* item, bool value);
-  void SetVisible(const std::vector<bool>& values);       // of all items
+  void SetVisible(TItemHeader* item, bool value) { items_.SetCount(item, value); }
   void SetOrder(const std::vector<TItemHeader*>& items);  // all of them
+
+  // The first item that fulfils the condition, as all behind it do; or null.
+  template <class F>
+  TItemHeader* FindFirst(F isFulfilled) const {
+    return ItemOf(items_.FindFirst([&](TTreeEntry* entry) { return isFulfilled(ItemOf(entry)); }));
+  }
 
   // A position is known from Enter, which sets it before the first record, to Leave.
   void Enter(TPosition& position);
@@ -50,16 +64,10 @@ class TItemList {
   void NoteFetch();
 
  private:
-  void Link(TItemHeader* item, TItemHeader* before);
-  void Unlink(TItemHeader* item);
-  void Number(TItemHeader* item);
-  void ShiftNumbersAfter(TItemHeader* item, std::int32_t delta);
-  void NumberAll();
+  static TItemHeader* ItemOf(TTreeEntry* entry) { return static_cast<TItemHeader*>(entry); }
 
-  TItemHeader* first_ = nullptr;
-  TItemHeader* last_ = nullptr;
-  std::int32_t count_ = 0;
-  std::int32_t offset_ = 0;  // added to each item's RecNo
+  TCountedTree items_;
+  std::int32_t dropped_ = 0;
   std::vector<TPosition*> positions_;
 };
 

@@ -1,36 +1,25 @@
 // Storage of a data set's records: items, each a small header with its record behind it, allocated
-// in blocks and linked in record order.
+// in blocks.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <vector>
 
+#include "memdata/CountedTree.h"
 #include "memdata/Record.h"
 #include "memdata/RecordLayout.h"
 
 namespace vornask {
 
-struct TItemHeader {
-  TItemHeader* Prev = nullptr;  // in the list of records
-  TItemHeader* Next = nullptr;
-  std::int32_t RecNo = 0;   // the number is TItemList::NumberOf
-  std::uint16_t Index = 0;  // in its block
-  bool IsUsed = false;      // it holds a record
-  bool IsVisible = false;   // shown by the filter, and counted
+struct TItemHeader : TTreeEntry {  // in the list of records
+  bool IsUsed = false;             // it holds a record
+  std::uint16_t Index = 0;         // in its block
 
+  bool IsVisible() const { return Count != 0; }  // shown by the filter, and counted
   std::byte* Record() { return reinterpret_cast<std::byte*>(this + 1); }
 };
-
-// The first visible record from the item itself on, forward or back; null at the end.
-inline TItemHeader* NextVisible(TItemHeader* item) {
-  while (item && !item->IsVisible) item = item->Next;
-  return item;
-}
-inline TItemHeader* PriorVisible(TItemHeader* item) {
-  while (item && !item->IsVisible) item = item->Prev;
-  return item;
-}
+static_assert(sizeof(TItemHeader) == 16, "there is one for each record");
 
 struct alignas(TItemHeader) TBlockHeader {
   std::uint64_t Serial = 0;  // never given twice

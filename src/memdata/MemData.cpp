@@ -34,7 +34,7 @@ void TMemData::ClearFields() {
 // ---- Position
 
 TRecord TMemData::CurrentRecord() {
-  if (position_.Item && !position_.Item->IsVisible) GetNextRecord();
+  if (position_.Item && !position_.Item->IsVisible()) GetNextRecord();
   Assert(position_.Item != nullptr, daconsts::sRecordRequired);
   return Store().RecordOf(position_.Item);
 }
@@ -45,14 +45,14 @@ void TMemData::SetToEnd() { position_ = {nullptr, !Store().Items.First(), true};
 
 void TMemData::GetNextRecord() {
   if (GetEOF() && !GetBOF()) return;
-  TItemHeader* item = NextVisible(position_.Item ? position_.Item->Next : Store().Items.First());
-  while (!item && Fetch()) item = NextVisible(Store().FirstFetched);
+  TItemHeader* item = Store().Items.NextVisible(position_.Item);
+  while (!item && Fetch()) item = Store().Items.NextVisible(position_.Item);
   item ? SetCurrentItem(item) : SetToEnd();
 }
 
 void TMemData::GetPriorRecord() {
   if (GetBOF()) return;
-  TItemHeader* item = PriorVisible(position_.Item ? position_.Item->Prev : Store().Items.Last());
+  TItemHeader* item = Store().Items.PriorVisible(position_.Item);
   item ? SetCurrentItem(item) : SetToBegin();
 }
 
@@ -61,11 +61,11 @@ void TMemData::SetRecordNo(std::int32_t number) {
   while (number > GetRecordCount() && Fetch()) {
   }
   if (number > GetRecordCount()) return;
-  if (TItemHeader* item = Store().Items.Find(number, position_.Item)) SetCurrentItem(item);
+  if (TItemHeader* item = Store().Items.Find(number)) SetCurrentItem(item);
 }
 
 std::int32_t TMemData::GetRecordNo() const {
-  return position_.Item && position_.Item->IsVisible ? Store().Items.NumberOf(position_.Item) : 0;
+  return position_.Item && position_.Item->IsVisible() ? Store().Items.NumberOf(position_.Item) : 0;
 }
 
 TRecBookmark TMemData::GetBookmark() const {
@@ -81,7 +81,7 @@ void TMemData::SetToBookmark(const TRecBookmark& bookmark) {
 }
 
 bool TMemData::BookmarkValid(const TRecBookmark& bookmark) const {
-  if (const TItemHeader* item = Store().Blocks.Find(bookmark.Item)) return item->IsVisible;
+  if (const TItemHeader* item = Store().Blocks.Find(bookmark.Item)) return item->IsVisible();
   return bookmark.Order >= 1 && bookmark.Order <= GetRecordCount();
 }
 
@@ -106,15 +106,13 @@ void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count, bool fet
   for (std::int32_t i = 0; i < count; ++i) {
     TItemHeader* item = store.Blocks.ItemAt(block.block_, i);
     if (isExamined) CalculateFields(item);
-    item->IsVisible = !isExamined || IsShown(item);
+    item->Count = !isExamined || IsShown(item);
   }
   block.ReleaseFrom(count);
   store.Blocks.TakeItems(block.block_, count);
   TBlockHeader* const taken = std::exchange(block.block_, nullptr);
-  for (std::int32_t i = 0; i < count; ++i)
-    store.Items.Insert(store.Blocks.ItemAt(taken, fetchBack ? count - 1 - i : i),
-                       fetchBack ? store.Items.First() : nullptr);
-  store.FirstFetched = store.Blocks.ItemAt(taken, 0);
+  TItemHeader* const next = fetchBack ? store.Items.First() : nullptr;
+  for (std::int32_t i = 0; i < count; ++i) store.Items.Insert(store.Blocks.ItemAt(taken, i), next);
   store.Items.NoteFetch();
 }
 
@@ -150,10 +148,10 @@ void TMemData::SetFilterText(std::string_view text) {
 }
 
 void TMemData::FilterUpdated() {
+  const std::vector<TItemHeader*> items = Store().Items.All();
   std::vector<bool> isShown;  // all answers first, since one may be an exception
-  for (TItemHeader* item = Store().Items.First(); item; item = item->Next)
-    isShown.push_back(IsShown(item));
-  Store().Items.SetVisible(isShown);
+  for (TItemHeader* item : items) isShown.push_back(IsShown(item));
+  for (std::size_t i = 0; i < items.size(); ++i) Store().Items.SetVisible(items[i], isShown[i]);
 }
 
 // ---- Order
@@ -193,8 +191,7 @@ void TMemData::SortItems() {
   while (Fetch()) {
   }
   if (!isWanted) return sort.Restore();
-  std::vector<TItemHeader*> items;
-  for (TItemHeader* item = Store().Items.First(); item; item = item->Next) items.push_back(item);
+  std::vector<TItemHeader*> items = Store().Items.All();
   TItemSort(*this, Store().StringHeap, Store().SortColumns).Sort(items);
   sort.SetOrder(items);
 }
@@ -247,11 +244,11 @@ void TMemData::UpdateRecord(TRecordBuffer buffer) {
 void TMemData::DeleteRecord() {
   CurrentRecord();  // which may move on
   TItemHeader* item = position_.Item;
-  const bool isLast = !item->Next;
+  const bool isLast = !Store().Items.Next(item);
   const bool keepsOneBlock = Owner().KeepsOneBlock();
   if (isLast && !keepsOneBlock) Fetch();
   if (KeepsChanges()) {
-    if (Store().Changes.Delete(item, *this) && !item->IsVisible) Store().Items.LeaveItem(item);
+    if (Store().Changes.Delete(item, *this) && !item->IsVisible()) Store().Items.LeaveItem(item);
   } else {
     if (!GetCachedUpdates() && DeleteRecordHook) DeleteRecordHook(Store().RecordOf(item));
     RemoveItem(item);

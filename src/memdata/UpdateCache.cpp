@@ -4,6 +4,11 @@
 #include <utility>
 
 namespace vornask {
+namespace {
+
+constexpr TItemStatus kChanged[] = {isUpdated, isAppended, isDeleted};
+
+}  // namespace
 
 const TCacheItem* TUpdateCache::Find(const TItemHeader* item) const {
   const auto number = numbers_.find(item);
@@ -18,12 +23,26 @@ TCacheItem* TUpdateCache::FindFrom(std::uint64_t number) {
 TCacheItem& TUpdateCache::Add(TItemHeader* item, TItemStatus status) {
   const std::uint64_t number = ++lastNumber_;
   numbers_[item] = number;
-  return changes_.emplace(number, TCacheItem{number, item, status}).first->second;
+  TCacheItem& change = changes_.emplace(number, TCacheItem{number, item, status}).first->second;
+  CountPending(change, 1);
+  return change;
+}
+
+void TUpdateCache::CountPending(const TCacheItem& change, int count) {
+  if (change.UpdateResult != urApplied) pending_[change.Status] += count;
+}
+
+void TUpdateCache::SetState(TCacheItem& change, TItemStatus status, TUpdateRecAction result) {
+  CountPending(change, -1);
+  change.Status = status;
+  change.UpdateResult = result;
+  CountPending(change, 1);
 }
 
 void TUpdateCache::Forget(const TItemHeader* item) {
   const TCacheItem* change = Find(item);
   if (!change) return;
+  CountPending(*change, -1);
   records_.FreeItem(change->Rollback);
   records_.FreeItem(change->RestoreItem);
   changes_.erase(change->Number);
@@ -41,6 +60,7 @@ std::vector<TItemHeader*> TUpdateCache::Copies() const {
 void TUpdateCache::Clear() {
   numbers_.clear();
   changes_.clear();
+  pending_ = {};
 }
 
 TItemStatus TUpdateCache::StatusOf(const TItemHeader* item) const {
@@ -59,8 +79,8 @@ TItemHeader* TUpdateCache::OldValuesOf(TItemHeader* item) const {
 }
 
 bool TUpdateCache::HasPending(TItemStatuses statuses) const {
-  return std::ranges::any_of(changes_, [&](const auto& entry) {
-    return entry.second.UpdateResult != urApplied && (entry.second.Status & statuses) != 0;
+  return std::ranges::any_of(kChanged, [&](TItemStatus status) {
+    return (status & statuses) != 0 && pending_[status] > 0;
   });
 }
 
@@ -69,11 +89,9 @@ bool TUpdateCache::HasPending(TItemStatuses statuses) const {
 void TUpdateCache::NoteUpdate(TItemHeader* item) {
   TCacheItem* change = Find(item);
   if (!change) change = &Add(item, isUpdated);
-  if (change->Status != isAppended || change->UpdateResult == urApplied) {
-    change->Status = isUpdated;
-    if (!change->Rollback) change->Rollback = records_.CopyItem(item);
-  }
-  change->UpdateResult = urNone;
+  const bool staysNew = change->Status == isAppended && change->UpdateResult != urApplied;
+  if (!staysNew && !change->Rollback) change->Rollback = records_.CopyItem(item);
+  SetState(*change, staysNew ? isAppended : isUpdated, urNone);
 }
 
 bool TUpdateCache::Delete(TItemHeader* item, TCacheOwner& owner) {
@@ -85,8 +103,7 @@ bool TUpdateCache::Delete(TItemHeader* item, TCacheOwner& owner) {
     return false;
   }
   if (change->Rollback) RestoreValues(*change, owner);
-  change->Status = isDeleted;
-  change->UpdateResult = urNone;
+  SetState(*change, isDeleted, urNone);
   owner.ItemChanged(item);
   return true;
 }
@@ -123,10 +140,9 @@ void TUpdateCache::RestoreApplied(TCacheOwner& owner) {
       records_.FreeItem(change->Rollback);
       change->Rollback = std::exchange(change->RestoreItem, nullptr);
     }
-    change->UpdateResult = urNone;
+    SetState(*change, change->IsNew ? isAppended : change->Status, urNone);
     if (change->IsNew) {
       records_.FreeItem(std::exchange(change->Rollback, nullptr));
-      change->Status = isAppended;
     } else if (change->Status == isDeleted && change->Rollback) {
       RestoreValues(*change, owner);
     }
@@ -143,17 +159,21 @@ void TUpdateCache::Apply(TUpdateRecKinds kinds, const TApplyChange& apply) {
     next = number + 1;
     if (change->UpdateResult == urApplied) continue;
     if (!(kinds & change->Kind()) || !apply) {
-      change->UpdateResult = urFail;
+      SetState(*change, change->Status, urFail);
       continue;
     }
     TUpdateRecAction action = urFail;
+    // Only a result ends the wait of those before.
+    const auto setResults = [&] {
+      SetResults(batch && action != urSuspended ? batch : number, number, action);
+    };
     try {
       apply(*change, action);
     } catch (...) {
-      SetResults(batch ? batch : number, number, action);
+      setResults();
       throw;
     }
-    SetResults(batch ? batch : number, number, action);
+    setResults();
     if (action == urSuspended) {
       if (!batch) batch = number;
     } else if (action == urRetry) {
@@ -174,9 +194,8 @@ bool TUpdateCache::IsLastOfKind(const TCacheItem& change) const {
 void TUpdateCache::SetResults(std::uint64_t first, std::uint64_t last, TUpdateRecAction action) {
   TCacheItem* change = FindFrom(first);
   for (; change && change->Number <= last; change = FindFrom(change->Number + 1)) {
-    const bool wasPutOff = change->UpdateResult == urSuspended && action != urSuspended;
-    if (change->Number != last && !wasPutOff) continue;
-    change->UpdateResult = action;
+    if (change->Number != last && change->UpdateResult != urSuspended) continue;
+    SetState(*change, change->Status, action);
     if (action != urApplied || change->Status != isUpdated) continue;
     // The next change starts from what the database has now.
     if (change->RestoreItem)

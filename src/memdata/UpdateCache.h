@@ -3,6 +3,8 @@
 // is reverted or, once applied, committed.
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -108,6 +110,8 @@ class TUpdateCache {
   }
   TCacheItem* FindFrom(std::uint64_t number);  // the first one from there on
   TCacheItem& Add(TItemHeader* item, TItemStatus status);
+  void SetState(TCacheItem& change, TItemStatus status, TUpdateRecAction result);
+  void CountPending(const TCacheItem& change, int count);
   void RestoreValues(TCacheItem& change, TCacheOwner& owner);
   void SetResults(std::uint64_t first, std::uint64_t last, TUpdateRecAction action);
 
@@ -115,6 +119,7 @@ class TUpdateCache {
   std::map<std::uint64_t, TCacheItem> changes_;
   std::unordered_map<const TItemHeader*, std::uint64_t> numbers_;
   std::uint64_t lastNumber_ = 0;
+  std::array<std::size_t, isDeleted + 1> pending_{};  // how many of each status aren't applied
 };
 
 }  // namespace vornask
