@@ -79,9 +79,9 @@ std::int32_t Command::ExecuteCommandNonQuery() {
   return reader->GetDataReaderRecordsAffected();
 }
 
-std::u16string Command::ExecuteCommandScalar() {
+std::string Command::ExecuteCommandScalar() {
   const auto reader = ExecuteCommandReader();
-  return reader->ReadDataReader() ? reader->GetFieldAsString(0) : std::u16string();
+  return std::string(reader->ReadDataReader() ? reader->GetFieldAsString(0) : "");
 }
 
 std::shared_ptr<DataReader> Command::ExecuteCommandReader2(std::int32_t behavior) {

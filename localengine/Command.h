@@ -32,7 +32,7 @@ class Command {
   std::shared_ptr<ParameterCollection> GetCommandParameters() const { return parameters_; }
 
   std::int32_t ExecuteCommandNonQuery();  // rows affected
-  std::u16string ExecuteCommandScalar();  // the first value of the first row
+  std::string ExecuteCommandScalar();     // the first value of the first row
   std::shared_ptr<DataReader> ExecuteCommandReader() { return ExecuteCommandReader2(0); }
   std::shared_ptr<DataReader> ExecuteCommandReader2(std::int32_t behavior);
   void PrepareCommand();

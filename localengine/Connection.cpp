@@ -17,9 +17,10 @@ void Run(const std::shared_ptr<Database>& database, const char* sql, const Limit
   Statement(database, sql).Next(limits);
 }
 
-std::u16string JournalMode(const std::shared_ptr<Database>& database, const Limits& limits) {
+std::string JournalMode(const std::shared_ptr<Database>& database, const Limits& limits) {
   Statement mode(database, "PRAGMA journal_mode");
-  return ToText(mode.Next(limits)[0]);
+  std::string built;
+  return std::string(ToText(mode.Next(limits)[0], built));
 }
 
 // If the database is locked, whoever writes next removes the file instead.
@@ -27,7 +28,7 @@ void DropJournal(const std::shared_ptr<Database>& database) {
   try {
     const Limits limits(std::chrono::milliseconds(1));
     // A program may have chosen another mode meanwhile.
-    if (JournalMode(database, limits) == u"persist")
+    if (JournalMode(database, limits) == "persist")
       Run(database, "PRAGMA journal_mode = DELETE", limits);
   } catch (const Exception&) {
   }
@@ -55,7 +56,7 @@ void Connection::CloseWithConnection(const std::shared_ptr<DataReader>& reader) 
 void Connection::KeepJournal() {
   if (keepsJournal_) return;
   // A write-ahead log, for one, has been chosen for the file and stays.
-  keepsJournal_ = JournalMode(GetDatabase(), limits_) == u"delete";
+  keepsJournal_ = JournalMode(GetDatabase(), limits_) == "delete";
   if (*keepsJournal_) Run(GetDatabase(), "PRAGMA journal_mode = PERSIST", limits_);
 }
 

@@ -44,8 +44,8 @@ class DataReader {
   std::int64_t GetFieldAsInt64(std::int32_t i) const { return ToInteger<std::int64_t>(Field(i)); }
   float GetFieldAsFloat(std::int32_t i) const { return ToFloat(Field(i)); }
   double GetFieldAsDouble(std::int32_t i) const { return ToDouble(Field(i)); }
-  std::string GetFieldAsDecimal(std::int32_t i) const {
-    return ToDecimalText(Field(i), decimalSeparator_);
+  std::string_view GetFieldAsDecimal(std::int32_t i) const {
+    return ToDecimalText(Field(i), decimalSeparator_, built_);
   }
   double GetFieldAsDateTime(std::int32_t i) const { return TicksToDays(Time(i).ticks); }
   std::int64_t GetFieldAsCharpTicks(std::int32_t i) const { return Time(i).ticks; }
@@ -60,10 +60,10 @@ class DataReader {
     return {time.ticks, time.zone};
   }
   char16_t GetFieldAsChar(std::int32_t i) const { return ToCharacter(Field(i)); }
-  std::u16string GetFieldAsString(std::int32_t i) const { return ToText(Field(i)); }
-  std::string GetFieldAsGuid(std::int32_t i) const { return ToGuid(Field(i)); }
-  std::u16string GetFieldAsXML(std::int32_t i) const { return ToText(Field(i)); }
-  Bytes GetFieldAsBytes(std::int32_t i) const { return ToBytes(Field(i)); }
+  std::string_view GetFieldAsString(std::int32_t i) const { return ToText(Field(i), built_); }
+  std::string_view GetFieldAsGuid(std::int32_t i) const { return ToGuid(Field(i), built_); }
+  std::string_view GetFieldAsXML(std::int32_t i) const { return ToText(Field(i), built_); }
+  std::span<const std::uint8_t> GetFieldAsBytes(std::int32_t i) const { return ToBytes(Field(i)); }
   std::uint16_t GetFieldDBType(std::int32_t i) const {
     return static_cast<std::uint16_t>(ColumnAt(i).type);
   }
@@ -105,6 +105,7 @@ class DataReader {
   bool hasRows_;
   std::span<const Cell> row_;
   std::int32_t recordsAffected_ = -1;
+  mutable std::string built_;  // the last text that no cell holds
 };
 
 }  // namespace vornask::local_engine

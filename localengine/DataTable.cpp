@@ -75,8 +75,9 @@ std::shared_ptr<DataReader> DataTable::CreateDataTableReader() const {
 void DataTable::ApplyDataTableFilter(const std::string& columnName, const std::string& pattern) {
   const auto column = static_cast<std::size_t>(RequireColumn(columns_, columnName));
   auto kept = std::make_shared<Rows>();
+  std::string built;
   std::copy_if(rows_->begin(), rows_->end(), std::back_inserter(*kept), [&](const auto& row) {
-    const std::string text = Utf16ToUtf8(ToText(Borrow(row[column])));
+    const std::string text(ToText(Borrow(row[column]), built));
     return sqlite3_strlike(pattern.c_str(), text.c_str(), 0) == 0;
   });
   rows_ = std::move(kept);

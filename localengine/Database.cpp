@@ -195,22 +195,24 @@ std::span<const Cell> Statement::Next(const Limits& limits) {
 }
 
 void Statement::ReadCell(int column, Cell& cell) const {
-  const auto size = [&] { return static_cast<std::size_t>(sqlite3_column_bytes(Get(), column)); };
-  switch (sqlite3_column_type(Get(), column)) {
+  // SQLite guards this value from other threads only by the lock that the database goes without.
+  sqlite3_value* value = sqlite3_column_value(Get(), column);
+  const auto size = [value] { return static_cast<std::size_t>(sqlite3_value_bytes(value)); };
+  switch (sqlite3_value_type(value)) {
     case SQLITE_INTEGER:
-      cell = std::int64_t{sqlite3_column_int64(Get(), column)};
+      cell = std::int64_t{sqlite3_value_int64(value)};
       break;
     case SQLITE_FLOAT:
-      cell = sqlite3_column_double(Get(), column);
+      cell = sqlite3_value_double(value);
       break;
     case SQLITE_TEXT: {
-      const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(Get(), column));
+      const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
       if (!text) throw std::bad_alloc();
       cell = std::string_view(text, size());
       break;
     }
     case SQLITE_BLOB: {
-      const auto* bytes = static_cast<const std::uint8_t*>(sqlite3_column_blob(Get(), column));
+      const auto* bytes = static_cast<const std::uint8_t*>(sqlite3_value_blob(value));
       cell = std::span(bytes, size());
       break;
     }

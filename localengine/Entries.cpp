@@ -14,28 +14,29 @@ namespace vornask::local_engine {
 namespace {
 
 // The address of a text or of bytes, and how many there are.
-template <class T>
-const typename T::value_type* Content(const char* entry, Handle handle, std::int32_t* length) {
-  const Registry::Use<T> content(handle);
-  *length = content ? static_cast<std::int32_t>(content->size()) : 0;
+template <class Unit>
+const Unit* GetContent(const char* entry, Handle handle, std::int32_t* length) {
+  const Registry::Use<Content<Unit>> content(handle);
+  const std::span<const Unit> units = content ? content->Get() : std::span<const Unit>();
+  *length = static_cast<std::int32_t>(units.size());
   if (FaultsOrdered()) [[unlikely]] {
     const auto fault = TakeFault(entry);
     if (fault && fault->action == FaultAction::Length) *length = fault->number;
     if (fault && fault->action == FaultAction::NullPointer) return nullptr;
   }
-  return content ? content->data() : nullptr;
+  return units.data();
 }
 
 // The entries that aren't operations of an object.
 struct BaseApi {
   static const char16_t* GetStringPtr(Handle handle, std::int32_t* length) {
-    return Content<std::u16string>("GetStringPtr", handle, length);
+    return GetContent<char16_t>("GetStringPtr", handle, length);
   }
-  static void ReleaseString(Handle handle) { Registry::Get().Release<std::u16string>(handle); }
+  static void ReleaseString(Handle handle) { Registry::Get().Release<TextContent>(handle); }
   static const std::uint8_t* GetBufferPtr(Handle handle, std::int32_t* length) {
-    return Content<Bytes>("GetBufferPtr", handle, length);
+    return GetContent<std::uint8_t>("GetBufferPtr", handle, length);
   }
-  static void ReleaseBuffer(Handle handle) { Registry::Get().Release<Bytes>(handle); }
+  static void ReleaseBuffer(Handle handle) { Registry::Get().Release<BytesContent>(handle); }
 };
 
 struct LastErrorApi {
@@ -53,7 +54,7 @@ struct DynamicsApi {
       FaultPoint("CreateFactory");
       return Registry::Get().Add(std::make_shared<Factory>());
     } catch (const std::exception& error) {
-      Return(std::string(error.what()), errorMessage);
+      Return(error.what(), errorMessage);
       return nullptr;
     }
   }

@@ -14,10 +14,12 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <tuple>
 #include <type_traits>
 #include <utility>
 
+#include "Content.h"
 #include "DataReader.h"
 #include "Faults.h"
 #include "Registry.h"
@@ -78,13 +80,21 @@ void Return(T value, T* out) {
   *out = value;
 }
 inline void Return(bool value, std::int32_t* out) { *out = value; }
-inline void Return(std::u16string text, Handle* out) {
-  *out = text.empty() ? nullptr
-                      : Registry::Get().Add(std::make_shared<std::u16string>(std::move(text)));
+inline void Return(std::string_view text, Handle* out) {
+  *out = nullptr;
+  if (text.empty()) return;
+  *out = Registry::Get().AddFilled<TextContent>([text](TextContent& content) {
+    content.Set(text.size(), [text](char16_t* units) { return WriteUtf16(text, units); });
+  });
 }
-inline void Return(const std::string& text, Handle* out) { Return(Utf8ToUtf16(text), out); }
-inline void Return(Bytes bytes, Handle* out) {
-  *out = bytes.empty() ? nullptr : Registry::Get().Add(std::make_shared<Bytes>(std::move(bytes)));
+inline void Return(std::span<const std::uint8_t> bytes, Handle* out) {
+  *out = nullptr;
+  if (bytes.empty()) return;
+  *out = Registry::Get().AddFilled<BytesContent>([bytes](BytesContent& content) {
+    content.Set(bytes.size(), [bytes](std::uint8_t* units) {
+      return std::copy(bytes.begin(), bytes.end(), units);
+    });
+  });
 }
 template <class T>
 void Return(std::shared_ptr<T> object, Handle* out) {
@@ -112,9 +122,10 @@ struct EntryPoint;
 template <EntryName Name, auto Operation, class... Raw>
 struct EntryPoint<Name, Operation, Status(Handle, Raw...)> {
   static Status Call(Handle handle, Raw... raw) noexcept {
+    if (FaultsOrdered() || !IsOnlyThread()) [[unlikely]]
+      return CallWithCare(handle, raw...);
     try {
-      FaultPoint(Name.text);
-      return Invoke(Operation, handle, Arguments(raw...));
+      return Invoke<Registry::Peek>(Operation, handle, Arguments(raw...));
     } catch (...) {
       return AnswerFailure(handle);
     }
@@ -123,23 +134,37 @@ struct EntryPoint<Name, Operation, Status(Handle, Raw...)> {
  private:
   using Arguments = std::tuple<Raw...>;
 
-  // The operation is an argument for its types only. As a constant it becomes part of the entry.
-  template <class Object, class Result, class... Args>
-  static Status Invoke(Result (Object::*)(Args...), Handle handle, const Arguments& raw) {
-    return InvokeOn<Object, std::decay_t<Args>...>(handle, raw, std::index_sequence_for<Args...>());
+  // Apart, so that the usual call saves no registers for it.
+  [[gnu::noinline]] static Status CallWithCare(Handle handle, Raw... raw) noexcept {
+    try {
+      FaultPoint(Name.text);
+      return Invoke<Registry::Use>(Operation, handle, Arguments(raw...));
+    } catch (...) {
+      return AnswerFailure(handle);
+    }
   }
-  template <class Object, class Result, class... Args>
+
+  // The operation is an argument for its types only. As a constant it becomes part of the entry.
+  template <template <class> class Access, class Object, class Result, class... Args>
+  static Status Invoke(Result (Object::*)(Args...), Handle handle, const Arguments& raw) {
+    return InvokeOn<Access<Object>, std::decay_t<Args>...>(handle, raw,
+                                                           std::index_sequence_for<Args...>());
+  }
+  template <template <class> class Access, class Object, class Result, class... Args>
   static Status Invoke(Result (Object::*)(Args...) const, Handle handle, const Arguments& raw) {
-    return InvokeOn<Object, std::decay_t<Args>...>(handle, raw, std::index_sequence_for<Args...>());
+    return InvokeOn<Access<Object>, std::decay_t<Args>...>(handle, raw,
+                                                           std::index_sequence_for<Args...>());
   }
   // A release works on the handle itself.
+  template <template <class> class>
   static Status Invoke(Status (*release)(Handle), Handle handle, const Arguments&) {
     return release(handle);
   }
 
-  template <class Object, class... Args, std::size_t... I>
-  static Status InvokeOn(Handle handle, const Arguments& raw, std::index_sequence<I...>) {
-    const Registry::Use<Object> object(handle);
+  template <class Access, class... Args, std::size_t... I>
+  [[gnu::always_inline]] static Status InvokeOn(Handle handle, const Arguments& raw,
+                                                std::index_sequence<I...>) {
+    const Access object(handle);
     if (!object) return kBadHandle;
     const auto call = [&]() -> decltype(auto) {
       return ((*object).*

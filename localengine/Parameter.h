@@ -64,11 +64,13 @@ class Parameter {
   double GetParameterAsDouble() const { return ToDouble(GetValue()); }
   void SetParameterAsDouble(double value) { value_ = value; }
 
-  std::string GetParameterAsDecimal() const { return ToDecimalText(GetValue(), decimalSeparator_); }
+  std::string_view GetParameterAsDecimal() const {
+    return ToDecimalText(GetValue(), decimalSeparator_, built_);
+  }
   void SetParameterAsDecimal(const std::string& value) {
     value_ = FromDecimalText(value, decimalSeparator_);
   }
-  std::string GetParameterAsCurrency() const { return GetParameterAsDecimal(); }
+  std::string_view GetParameterAsCurrency() const { return GetParameterAsDecimal(); }
   void SetParameterAsCurrency(const std::string& value) { SetParameterAsDecimal(value); }
 
   // The parameter's type decides whether a date, a time or both are stored.
@@ -91,15 +93,17 @@ class Parameter {
     value_ = FormatMoment({value, zone});
   }
 
-  std::u16string GetParameterAsAnsiString() const { return ToText(GetValue()); }
+  std::string_view GetParameterAsAnsiString() const { return ToText(GetValue(), built_); }
   void SetParameterAsAnsiString(std::string value) { value_ = std::move(value); }
-  std::u16string GetParameterAsString() const { return ToText(GetValue()); }
+  std::string_view GetParameterAsString() const { return ToText(GetValue(), built_); }
   void SetParameterAsString(std::string value) { value_ = std::move(value); }
-  std::string GetParameterAsGuid() const { return ToGuid(GetValue()); }
-  void SetParameterAsGuid(const std::string& value) { value_ = ToGuid(std::string_view(value)); }
-  std::u16string GetParameterAsXML() const { return ToText(GetValue()); }
+  std::string_view GetParameterAsGuid() const { return ToGuid(GetValue(), built_); }
+  void SetParameterAsGuid(const std::string& value) {
+    value_ = std::string(ToGuid(std::string_view(value), built_));
+  }
+  std::string_view GetParameterAsXML() const { return ToText(GetValue(), built_); }
   void SetParameterAsXML(std::string value) { value_ = std::move(value); }
-  Bytes GetParameterAsBytes() const { return ToBytes(GetValue()); }
+  std::span<const std::uint8_t> GetParameterAsBytes() const { return ToBytes(GetValue()); }
   void SetParameterAsBytes(std::span<const std::uint8_t> value) {
     value_ = Bytes(value.begin(), value.end());
   }
@@ -113,6 +117,7 @@ class Parameter {
   std::int16_t precision_ = 0;
   std::int16_t scale_ = 0;
   Value value_;
+  mutable std::string built_;  // the last text that the value doesn't hold
 };
 
 // Names match without regard to case and with or without the marker (":name" is "name").

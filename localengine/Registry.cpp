@@ -1,5 +1,6 @@
 #include "Registry.h"
 
+#include <algorithm>
 #include <new>
 
 namespace vornask::local_engine {
@@ -10,7 +11,7 @@ static_assert(std::is_trivially_destructible_v<Registry>);
 Registry::Slot& Registry::TakeSlot(Kind& kind) {
   std::uint64_t first = kind.firstFree.load(std::memory_order_acquire);
   while (const auto number = static_cast<std::uint32_t>(first)) {
-    Slot& slot = chunks_[(number - 1) / kSlotsInChunk][(number - 1) % kSlotsInChunk];
+    Slot& slot = slots_[number - 1];
     const std::uint64_t next = slot.nextFree.load(std::memory_order_relaxed);
     if (Replace(kind.firstFree, first, (first / kGeneration + 1) * kGeneration | next)) return slot;
   }
@@ -19,12 +20,12 @@ Registry::Slot& Registry::TakeSlot(Kind& kind) {
 
 Registry::Slot& Registry::MakeSlot(Kind& kind) {
   const std::lock_guard lock(mutex_);
-  if (slots_ == kChunks * kSlotsInChunk) throw std::bad_alloc();
-  auto& chunk = chunks_[slots_ / kSlotsInChunk];
-  if (slots_ % kSlotsInChunk == 0) chunk.store(new Slot[kSlotsInChunk], std::memory_order_release);
-  Slot& slot = chunk[slots_ % kSlotsInChunk];
+  if (!slots_) slots_ = std::allocator<Slot>().allocate(kMostSlots);
+  if (used_ == kMostSlots) throw std::bad_alloc();
+  Slot& slot = *std::construct_at(&slots_[used_]);
   slot.kind = &kind;
-  slot.number = slots_++;
+  slot.number = used_;
+  used_.store(slot.number + 1, std::memory_order_release);
   return slot;
 }
 
@@ -34,12 +35,14 @@ Handle Registry::Publish(Slot& slot) {
   return reinterpret_cast<Handle>(state | slot.number);  // NOLINT
 }
 
-Registry::Slot* Registry::Enter(Slot& slot, Handle handle) {
-  std::uint64_t state = slot.state.load(std::memory_order_acquire);
+Registry::Slot* Registry::Enter(Handle handle, const Kind* kind) const {
+  Slot* slot = Find(handle, kind);
+  if (!slot) return nullptr;
+  std::uint64_t state = slot->state.load(std::memory_order_acquire);
   do {
-    if (!IsCurrent(state, handle)) return nullptr;
-  } while (!Replace(slot.state, state, state + 1));
-  return &slot;
+    if (!IsCurrent(state, handle)) return nullptr;  // released meanwhile
+  } while (!Replace(slot->state, state, state + 1));
+  return slot;
 }
 
 void Registry::Leave(Slot& slot) {
@@ -61,7 +64,10 @@ Status Registry::Release(const Kind& kind, Handle handle) {
 }
 
 void Registry::Free(Slot& slot) {
-  slot.object.reset();  // which may release others
+  if (slot.kind->clear && slot.object)
+    slot.kind->clear(slot.object.get());
+  else
+    slot.object.reset();  // which may release others
   slot.error.reset();
   auto& firstFree = slot.kind->firstFree;
   std::uint64_t first = firstFree.load(std::memory_order_relaxed);
@@ -86,12 +92,8 @@ std::string Registry::GetError(Handle handle) {
 
 std::int32_t Registry::LiveHandles() {
   const std::lock_guard lock(mutex_);
-  std::int32_t live = 0;
-  for (std::uint32_t number = 0; number < slots_; ++number) {
-    const Slot* chunk = chunks_[number / kSlotsInChunk];
-    if (chunk[number % kSlotsInChunk].state & kLive) ++live;
-  }
-  return live;
+  return static_cast<std::int32_t>(std::count_if(
+      slots_, slots_ + used_, [](const Slot& slot) { return (slot.state & kLive) != 0; }));
 }
 
 }  // namespace vornask::local_engine

@@ -30,6 +30,9 @@ constexpr Status kSuccess = 0;
 constexpr Status kFailure = -1;
 constexpr Status kBadHandle = -100;
 
+// False if there may be others.
+inline bool IsOnlyThread() { return __gnu_cxx::__is_single_threaded(); }
+
 class Registry {
   struct Slot;
   struct Kind;
@@ -48,22 +51,32 @@ class Registry {
     return Publish(slot);
   }
 
+  // A new handle for an object that `fill` gives its content. Objects of such a kind, which have a
+  // Clear(), aren't freed but filled again.
+  template <class T, class Fill>
+  Handle AddFilled(Fill fill) {
+    Slot& slot = TakeSlot(kKind<T>);
+    try {
+      if (!slot.object) slot.object = std::make_shared<T>();
+      fill(*static_cast<T*>(slot.object.get()));
+    } catch (...) {
+      Free(slot);
+      throw;
+    }
+    return Publish(slot);
+  }
+
   // The object behind a handle, which lives at least as long as this; nothing unless the handle is
   // live and of this kind.
   template <class T>
   class Use {
    public:
-    [[gnu::always_inline]] explicit Use(Handle handle)
-        : slot_(Get().Find(handle, std::is_same_v<T, Any> ? nullptr : &kKind<T>)) {
-      // The only thread there is can't release what it is using.
-      if (slot_ && !__gnu_cxx::__is_single_threaded()) [[unlikely]]
-        slot_ = entered_ = Enter(*slot_, handle);
-    }
+    explicit Use(Handle handle)
+        : slot_(Get().Enter(handle, std::is_same_v<T, Any> ? nullptr : &kKind<T>)) {}
     Use(const Use&) = delete;
     Use& operator=(const Use&) = delete;
     ~Use() {
-      if (entered_) [[unlikely]]
-        Leave(*entered_);
+      if (slot_) Leave(*slot_);
     }
 
     explicit operator bool() const { return slot_ != nullptr; }
@@ -74,7 +87,19 @@ class Registry {
    private:
     friend Registry;
     Slot* slot_;
-    Slot* entered_ = nullptr;
+  };
+
+  // The same for the only thread there is: it can't release what it is using.
+  template <class T>
+  class Peek {
+   public:
+    explicit Peek(Handle handle) : slot_(Get().Find(handle, &kKind<T>)) {}
+
+    explicit operator bool() const { return slot_ != nullptr; }
+    T& operator*() const { return *static_cast<T*>(slot_->object.get()); }
+
+   private:
+    const Slot* slot_;
   };
 
   template <class T>
@@ -96,9 +121,18 @@ class Registry {
     // The count lets a thread notice that others took and returned the slot that it was about to
     // take.
     std::atomic<std::uint64_t> firstFree{0};
+    // Makes a released object ready for the next handle; null where none is kept.
+    void (*clear)(void* object) = nullptr;
   };
   template <class T>
-  static inline constinit Kind kKind;
+  static constexpr Kind MakeKind() {
+    if constexpr (requires(T object) { object.Clear(); })
+      return {0, [](void* object) { static_cast<T*>(object)->Clear(); }};
+    else
+      return {};
+  }
+  template <class T>
+  static inline constinit Kind kKind = MakeKind<T>();
 
   struct alignas(64) Slot {  // a cache line each, since threads use their own
     // The generation, whether its handle is live, and how many calls use the object.
@@ -112,13 +146,12 @@ class Registry {
   static constexpr std::uint64_t kGeneration = std::uint64_t{1} << 32;
   static constexpr std::uint64_t kLive = std::uint64_t{1} << 31;  // in handles too: none is null
 
-  static constexpr std::size_t kSlotsInChunk = 1024;
-  static constexpr std::size_t kChunks = 16384;
+  static constexpr std::uint32_t kMostSlots = 1 << 20;
 
   // compare_exchange for a value that was just read, without its cost while no other thread exists.
   template <class T>
   static bool Replace(std::atomic<T>& value, T& expected, T desired) {
-    if (__gnu_cxx::__is_single_threaded()) {
+    if (IsOnlyThread()) {
       value.store(desired, std::memory_order_relaxed);
       return true;
     }
@@ -133,15 +166,13 @@ class Registry {
   [[gnu::always_inline]] Slot* Find(Handle handle, const Kind* kind) const {
     const auto number = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(handle)) ^
                         static_cast<std::uint32_t>(kLive);
-    if (number >= kChunks * kSlotsInChunk) return nullptr;
-    Slot* chunk = chunks_[number / kSlotsInChunk].load(std::memory_order_acquire);
-    if (!chunk) return nullptr;
-    Slot& slot = chunk[number % kSlotsInChunk];
+    if (number >= used_.load(std::memory_order_acquire)) return nullptr;
+    Slot& slot = slots_[number];
     const bool live = IsCurrent(slot.state.load(std::memory_order_acquire), handle);
     return live && (!kind || slot.kind == kind) ? &slot : nullptr;
   }
-  // Counts a call into the slot, or answers null because the handle was released meanwhile.
-  static Slot* Enter(Slot& slot, Handle handle);
+  // Finds the slot and counts a call into it.
+  Slot* Enter(Handle handle, const Kind* kind) const;
   static void Leave(Slot& slot);
 
   Slot& TakeSlot(Kind& kind);
@@ -152,9 +183,10 @@ class Registry {
 
   static Registry registry_;
 
-  std::atomic<Slot*> chunks_[kChunks] = {};
-  std::mutex mutex_;  // of what follows, and of all errors
-  std::uint32_t slots_ = 0;
+  // The memory for all slots is reserved at the first, and taken from the system as they are used.
+  Slot* slots_ = nullptr;
+  std::atomic<std::uint32_t> used_{0};
+  std::mutex mutex_;  // of new slots and of all errors
 };
 
 }  // namespace vornask::local_engine

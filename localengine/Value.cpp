@@ -43,6 +43,34 @@ std::string RealToDigits(double number) {
   return std::string(buffer, end);
 }
 
+// Digits, maybe with a sign before and a fraction behind them, and not too many for a double.
+bool IsPlainDecimal(std::string_view text) {
+  constexpr std::size_t kLongest = std::numeric_limits<double>::max_exponent10;
+  if (text.starts_with('-')) text.remove_prefix(1);
+  std::size_t digits = 0, points = 0;
+  for (const char letter : text) {
+    if (IsDigit(letter))
+      ++digits;
+    else if (letter != '.' || ++points > 1)
+      return false;
+  }
+  return digits > 0 && text.size() < kLongest;
+}
+
+// Every character is looked at in the same way, so that many of them are at once.
+bool IsLowerGuid(std::string_view text) {
+  constexpr std::string_view kForm = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
+  if (text.size() != kForm.size()) return false;
+  unsigned char wrong = 0;
+  for (std::size_t i = 0; i < kForm.size(); ++i) {
+    const auto letter = static_cast<unsigned char>(text[i]);
+    const auto digit = static_cast<unsigned char>(letter - '0');
+    const auto beyondNine = static_cast<unsigned char>(letter - 'a');
+    wrong |= kForm[i] == '-' ? letter != '-' : (digit > 9) & (beyondNine > 5);
+  }
+  return !wrong;
+}
+
 }  // namespace
 
 Cell Borrow(const Value& value) {
@@ -101,44 +129,50 @@ float ToFloat(const Cell& cell) {
   return static_cast<float>(number);
 }
 
-std::u16string ToText(const Cell& cell) {
-  if (const auto* text = std::get_if<std::string_view>(&cell)) return Utf8ToUtf16(*text);
-  if (const auto* integer = std::get_if<std::int64_t>(&cell))
-    return Utf8ToUtf16(std::to_string(*integer));
-  if (const auto* real = std::get_if<double>(&cell)) return Utf8ToUtf16(RealToText(*real));
+std::string_view ToText(const Cell& cell, std::string& built) {
+  if (const auto* text = std::get_if<std::string_view>(&cell)) return *text;
   if (IsNull(cell)) return {};
+  if (const auto* integer = std::get_if<std::int64_t>(&cell))
+    return built = std::to_string(*integer);
+  if (const auto* real = std::get_if<double>(&cell)) return built = RealToText(*real);
   DoesNotFit(cell, "a text");
 }
 
-Bytes ToBytes(const Cell& cell) {
-  if (const auto* bytes = std::get_if<std::span<const std::uint8_t>>(&cell))
-    return Bytes(bytes->begin(), bytes->end());
+std::span<const std::uint8_t> ToBytes(const Cell& cell) {
+  if (const auto* bytes = std::get_if<std::span<const std::uint8_t>>(&cell)) return *bytes;
   if (const auto* text = std::get_if<std::string_view>(&cell))
-    return Bytes(text->begin(), text->end());
+    return {reinterpret_cast<const std::uint8_t*>(text->data()), text->size()};
   if (IsNull(cell)) return {};
   DoesNotFit(cell, "bytes");
 }
 
 char16_t ToCharacter(const Cell& cell) {
-  const std::u16string text = ToText(cell);
+  std::string built;
+  const std::u16string text = Utf8ToUtf16(ToText(cell, built));
   if (text.size() != 1) DoesNotFit(cell, "a character");
   return text.front();
 }
 
-std::string ToDecimalText(const Cell& cell, char separator) {
-  std::string text;
+std::string_view ToDecimalText(const Cell& cell, char separator, std::string& built) {
   if (const auto* words = std::get_if<std::string_view>(&cell)) {
-    const double number = ToDouble(cell);
-    if (!std::isfinite(number)) DoesNotFit(cell, "a decimal number");
-    text =
-        words->find_first_of("eE") == std::string_view::npos ? Trim(*words) : RealToDigits(number);
+    const std::string_view text = Trim(*words);
+    if (IsPlainDecimal(text)) {
+      if (separator == '.') return text;
+      built = text;
+    } else {
+      const double number = ToDouble(cell);
+      if (!std::isfinite(number)) DoesNotFit(cell, "a decimal number");
+      built = text.find_first_of("eE") == std::string_view::npos ? text : RealToDigits(number);
+    }
   } else if (const auto* integer = std::get_if<std::int64_t>(&cell)) {
-    text = std::to_string(*integer);
-  } else if (!IsNull(cell)) {
-    text = RealToDigits(ToDouble(cell));
+    return built = std::to_string(*integer);
+  } else if (IsNull(cell)) {
+    return {};
+  } else {
+    built = RealToDigits(ToDouble(cell));
   }
-  std::replace(text.begin(), text.end(), '.', separator);
-  return text;
+  std::replace(built.begin(), built.end(), '.', separator);
+  return built;
 }
 
 Value FromDecimalText(std::string text, char separator) {
@@ -162,22 +196,16 @@ Moment ToMoment(const Cell& cell) {
   DoesNotFit(cell, "a date or time");
 }
 
-std::string ToGuid(const Cell& cell) {
+std::string_view ToGuid(const Cell& cell, std::string& built) {
   if (IsNull(cell)) return {};
   const auto* text = std::get_if<std::string_view>(&cell);
   if (!text) DoesNotFit(cell, "a GUID");
-  std::string_view digits = Trim(*text);
-  if (digits.starts_with('{') && digits.ends_with('}'))
-    digits = digits.substr(1, digits.size() - 2);
-  std::string guid = LowerAscii(digits);
-  constexpr std::string_view kForm = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
-  constexpr std::string_view kHex = "0123456789abcdef";
-  const bool valid =
-      std::equal(guid.begin(), guid.end(), kForm.begin(), kForm.end(), [&](char letter, char form) {
-        return form == '-' ? letter == '-' : kHex.find(letter) != std::string_view::npos;
-      });
-  if (!valid) DoesNotFit(cell, "a GUID");
-  return guid;
+  std::string_view guid = Trim(*text);
+  if (guid.starts_with('{') && guid.ends_with('}')) guid = guid.substr(1, guid.size() - 2);
+  if (IsLowerGuid(guid)) return guid;
+  built = LowerAscii(guid);
+  if (!IsLowerGuid(built)) DoesNotFit(cell, "a GUID");
+  return built;
 }
 
 }  // namespace vornask::local_engine

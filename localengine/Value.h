@@ -33,17 +33,18 @@ double ToDouble(const Cell& cell);
 float ToFloat(const Cell& cell);
 inline bool ToBoolean(const Cell& cell) { return ToDouble(cell) != 0; }
 
-// Texts; NULL becomes the empty text. Numbers and bytes convert as far as they are text.
-std::u16string ToText(const Cell& cell);
-Bytes ToBytes(const Cell& cell);
+// Texts; NULL becomes the empty text. Numbers and bytes convert as far as they are text. The result
+// is the cell's own text where that will do; else it is put into `built`.
+std::string_view ToText(const Cell& cell, std::string& built);
+std::span<const std::uint8_t> ToBytes(const Cell& cell);
 char16_t ToCharacter(const Cell& cell);  // the one unit of a text
 Moment ToMoment(const Cell& cell);
 
 // "0f8fad5b-d9cb-469f-a165-70867728950e": lower case, no braces, whichever way it was written.
-std::string ToGuid(const Cell& cell);
+std::string_view ToGuid(const Cell& cell, std::string& built);
 
 // Every digit, no exponent, with the host's decimal separator.
-std::string ToDecimalText(const Cell& cell, char separator);
+std::string_view ToDecimalText(const Cell& cell, char separator, std::string& built);
 
 // A number out of decimal text, as SQLite would compare it: an integer or a double where that keeps
 // every digit, else the text itself.

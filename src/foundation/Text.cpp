@@ -105,15 +105,9 @@ void EncodeUtf8(char32_t code, char*& out) {
   *out++ = static_cast<char>(0x80 | (code & 0x3F));
 }
 
-}  // namespace
-
-std::u16string Utf8ToUtf16(std::string_view text) { return Utf8ToUtf16(text, kReplacement); }
-
-std::u16string Utf8ToUtf16(std::string_view text, char16_t replacement) {
-  std::u16string result(text.size(), u'\0');
+char16_t* WriteUtf16(std::string_view text, char16_t* out, char16_t replacement) {
   const char* from = text.data();
   const char* const end = from + text.size();
-  char16_t* out = result.data();
   while ((from = CopyAscii(from, end, out)) != end) {
     const char32_t code = DecodeUtf8(from, end);
     if (code == kInvalid) {
@@ -125,8 +119,22 @@ std::u16string Utf8ToUtf16(std::string_view text, char16_t replacement) {
       *out++ = static_cast<char16_t>(0xDC00 + (code & 0x3FF));
     }
   }
-  result.resize(static_cast<std::size_t>(out - result.data()));
+  return out;
+}
+
+}  // namespace
+
+std::u16string Utf8ToUtf16(std::string_view text) { return Utf8ToUtf16(text, kReplacement); }
+
+std::u16string Utf8ToUtf16(std::string_view text, char16_t replacement) {
+  std::u16string result(text.size(), u'\0');
+  const char16_t* end = WriteUtf16(text, result.data(), replacement);
+  result.resize(static_cast<std::size_t>(end - result.data()));
   return result;
+}
+
+char16_t* WriteUtf16(std::string_view text, char16_t* out) {
+  return WriteUtf16(text, out, kReplacement);
 }
 
 std::string Utf16ToUtf8(std::u16string_view text) {

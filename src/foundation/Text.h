@@ -21,6 +21,7 @@ void AppendUtf8(std::string& out, std::u16string_view text);
 // unit, and the conversion, which answers its end.
 std::size_t Utf8Length(std::u16string_view text);
 char* WriteUtf8(std::u16string_view text, char* out);
+char16_t* WriteUtf16(std::string_view text, char16_t* out);  // at most one unit for each byte
 
 bool IsAscii(std::string_view text);
 
