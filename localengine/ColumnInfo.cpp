@@ -4,6 +4,7 @@
 #include <charconv>
 #include <iterator>
 
+#include "Database.h"
 #include "foundation/Text.h"
 
 namespace vornask::local_engine {

@@ -14,9 +14,11 @@
 #include <string_view>
 #include <vector>
 
-#include "Database.h"
+#include "Value.h"
 
 namespace vornask::local_engine {
+
+class Statement;
 
 // The numbers of the engine's types, for columns and parameters.
 enum class DbType : std::int32_t {

@@ -43,6 +43,7 @@ void RefuseTransactions(std::string_view sql, bool inTransaction) {
 }  // namespace
 
 void Command::SetCommandText(std::string text) {
+  if (text == text_) return;  // the compiled statement still serves
   statement_.reset();
   text_ = std::move(text);
 }

@@ -18,7 +18,7 @@ class Command {
   explicit Command(std::shared_ptr<Connection> connection) : connection_(std::move(connection)) {}
 
   static Status ReleaseCommand(Handle handle) { return Registry::Get().Release<Command>(handle); }
-  std::string GetCommandText() const { return text_; }
+  const std::string& GetCommandText() const { return text_; }
   void SetCommandText(std::string text);
   std::int32_t GetCommandTimeout() const { return timeout_; }
   void SetCommandTimeout(std::int32_t seconds);  // 0: no limit

@@ -49,7 +49,8 @@ const std::shared_ptr<Database>& Connection::GetDatabase() const {
 }
 
 void Connection::CloseWithConnection(const std::shared_ptr<DataReader>& reader) {
-  std::erase_if(readers_, [](const auto& held) { return held.expired(); });
+  if (readers_.size() == readers_.capacity())
+    std::erase_if(readers_, [](const auto& held) { return held.expired(); });
   readers_.push_back(reader);
 }
 

@@ -38,10 +38,10 @@ class Connection : public std::enable_shared_from_this<Connection> {
   static Status ReleaseConnection(Handle handle) {
     return Registry::Get().Release<Connection>(handle);
   }
-  std::string GetConnectionString() const { return connectionString_; }
+  const std::string& GetConnectionString() const { return connectionString_; }
   void SetConnectionString(std::string text);
   std::int32_t GetConnectionTimeout() const { return settings_.timeout; }
-  std::string GetConnectionDatabase() const { return "main"; }
+  std::string_view GetConnectionDatabase() const { return "main"; }
   std::int32_t GetConnectionState() const { return database_ ? 1 : 0; }  // open or closed
   void OpenConnection();
   void PingConnection() const;

@@ -34,7 +34,7 @@ class DataReader {
         ahead_(source_->Next()),
         hasRows_(!ahead_->empty()) {}
 
-  std::string GetFieldName(std::int32_t i) const { return ColumnAt(i).name; }
+  const std::string& GetFieldName(std::int32_t i) const { return ColumnAt(i).name; }
   std::int32_t GetFieldOrdinal(const std::string& name) const;
   bool GetFieldIsDBNull(std::int32_t i) const { return IsNull(Field(i)); }
   bool GetFieldAsBoolean(std::int32_t i) const { return ToBoolean(Field(i)); }

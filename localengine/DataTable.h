@@ -26,8 +26,8 @@ class Column {
   bool GetColumnAutoIncrement() const { return info_.autoIncrement; }
   std::int64_t GetColumnAutoIncrementSeed() const { return 0; }
   std::int64_t GetColumnAutoIncrementStep() const { return 1; }
-  std::string GetColumnCaption() const { return info_.name; }
-  std::string GetColumnName() const { return info_.name; }
+  const std::string& GetColumnCaption() const { return info_.name; }
+  const std::string& GetColumnName() const { return info_.name; }
   std::int32_t GetColumnDataType() const { return static_cast<std::int32_t>(info_.type); }
   std::int32_t GetColumnDateTimeMode() const { return 3; }  // unspecified, written as local time
   std::string GetColumnDefaultValue() const { return {}; }

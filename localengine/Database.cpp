@@ -164,7 +164,15 @@ std::string_view Statement::ParameterName(int index) const {
   return name ? std::string_view(name).substr(1) : std::string_view("?");
 }
 
+const std::vector<ColumnInfo>& Statement::Columns() {
+  const int recompiled = sqlite3_stmt_status(Get(), SQLITE_STMTSTATUS_REPREPARE, 0);
+  if (std::exchange(describedAfter_, recompiled) != recompiled) columns_ = DescribeColumns(*this);
+  return columns_;
+}
+
 void Statement::Bind(int index, const Cell& value) {
+  // Without columns, the first step is the last one. Else SQLite needs a copy.
+  const auto lifetime = ColumnCount() == 0 ? SQLITE_STATIC : SQLITE_TRANSIENT;
   const auto bind = [&](const auto& held) {
     using Held = std::decay_t<decltype(held)>;
     if constexpr (std::is_same_v<Held, std::monostate>) {
@@ -176,11 +184,10 @@ void Statement::Bind(int index, const Cell& value) {
     } else if constexpr (std::is_same_v<Held, std::string_view>) {
       // A null pointer would make an empty text NULL.
       return sqlite3_bind_text64(Get(), index, held.data() ? held.data() : "", held.size(),
-                                 SQLITE_TRANSIENT, SQLITE_UTF8);
+                                 lifetime, SQLITE_UTF8);
     } else {
-      return held.empty()
-                 ? sqlite3_bind_zeroblob(Get(), index, 0)
-                 : sqlite3_bind_blob64(Get(), index, held.data(), held.size(), SQLITE_TRANSIENT);
+      return held.empty() ? sqlite3_bind_zeroblob(Get(), index, 0)
+                          : sqlite3_bind_blob64(Get(), index, held.data(), held.size(), lifetime);
     }
   };
   if (std::visit(bind, value) != SQLITE_OK) database_->Fail();

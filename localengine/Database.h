@@ -16,6 +16,7 @@
 #include <utility>
 #include <vector>
 
+#include "ColumnInfo.h"
 #include "Value.h"
 #include "foundation/Exceptions.h"
 
@@ -86,9 +87,11 @@ class Statement {
 
   int ParameterCount() const { return sqlite3_bind_parameter_count(Get()); }
   std::string_view ParameterName(int index) const;  // from 1; "name", or "?"
-  void Bind(int index, const Cell& value);
+  void Bind(int index, const Cell& value);  // a text or bytes must live until the next Next()
 
   int ColumnCount() const { return sqlite3_column_count(Get()); }
+  // What is known without the values. SQLite notices a changed table at the first Next().
+  const std::vector<ColumnInfo>& Columns();
   bool ReadOnly() const { return sqlite3_stmt_readonly(Get()) != 0; }
   bool ReadsView() const { return readsView_; }
   bool ChangesRows() const { return changesRows_; }  // INSERT, UPDATE, DELETE or REPLACE
@@ -111,6 +114,8 @@ class Statement {
   bool readsView_ = false;
   bool changesRows_;
   std::vector<Cell> row_;
+  std::vector<ColumnInfo> columns_;
+  int describedAfter_ = -1;  // so many times had SQLite compiled the statement anew
 };
 
 }  // namespace vornask::local_engine

@@ -50,14 +50,23 @@ struct Incoming<std::shared_ptr<T>> {
 };
 
 template <>
+struct Incoming<std::u16string_view> {
+  static constexpr std::size_t kCount = 2;
+  template <std::size_t I, class Raw>
+  static std::u16string_view Read(const Raw& raw) {
+    const char16_t* text = std::get<I>(raw);
+    const std::int32_t length = std::get<I + 1>(raw);
+    if (!text || length < 0) throw Exception("A text was passed without its characters.");
+    return {text, static_cast<std::size_t>(length)};
+  }
+};
+
+template <>
 struct Incoming<std::string> {
   static constexpr std::size_t kCount = 2;
   template <std::size_t I, class Raw>
   static std::string Read(const Raw& raw) {
-    const char16_t* text = std::get<I>(raw);
-    const std::int32_t length = std::get<I + 1>(raw);
-    if (!text || length < 0) throw Exception("A text was passed without its characters.");
-    return Utf16ToUtf8({text, static_cast<std::size_t>(length)});
+    return Utf16ToUtf8(Incoming<std::u16string_view>::Read<I>(raw));
   }
 };
 

@@ -35,6 +35,13 @@ void Parameter::SetParameterAsCharpTicks(std::int64_t value) {
                                    : FormatDateTime(value);
 }
 
+void Parameter::SetText(std::u16string_view text) {
+  auto* held = std::get_if<std::string>(&value_);
+  if (!held) held = &value_.emplace<std::string>();
+  held->clear();  // whose memory the next of many rows uses again
+  AppendUtf8(*held, text);
+}
+
 const Parameter* ParameterCollection::Find(std::string_view name, std::size_t likelyIndex) const {
   const auto isNamed = [name = WithoutMarker(name)](const auto& held) {
     return SameTextAscii(WithoutMarker(held->GetParameterName()), name);

@@ -26,7 +26,7 @@ class Parameter {
     return Registry::Get().Release<Parameter>(handle);
   }
   bool GetParameterIsNullable() const { return true; }
-  std::string GetParameterName() const { return name_; }
+  const std::string& GetParameterName() const { return name_; }
   void SetParameterName(std::string name) { name_ = std::move(name); }
   std::int32_t GetParameterDbType() const { return static_cast<std::int32_t>(type_); }
   void SetParameterDbType(std::int32_t type);
@@ -94,21 +94,23 @@ class Parameter {
   }
 
   std::string_view GetParameterAsAnsiString() const { return ToText(GetValue(), built_); }
-  void SetParameterAsAnsiString(std::string value) { value_ = std::move(value); }
+  void SetParameterAsAnsiString(std::u16string_view value) { SetText(value); }
   std::string_view GetParameterAsString() const { return ToText(GetValue(), built_); }
-  void SetParameterAsString(std::string value) { value_ = std::move(value); }
+  void SetParameterAsString(std::u16string_view value) { SetText(value); }
   std::string_view GetParameterAsGuid() const { return ToGuid(GetValue(), built_); }
   void SetParameterAsGuid(const std::string& value) {
     value_ = std::string(ToGuid(std::string_view(value), built_));
   }
   std::string_view GetParameterAsXML() const { return ToText(GetValue(), built_); }
-  void SetParameterAsXML(std::string value) { value_ = std::move(value); }
+  void SetParameterAsXML(std::u16string_view value) { SetText(value); }
   std::span<const std::uint8_t> GetParameterAsBytes() const { return ToBytes(GetValue()); }
   void SetParameterAsBytes(std::span<const std::uint8_t> value) {
     value_ = Bytes(value.begin(), value.end());
   }
 
  private:
+  void SetText(std::u16string_view text);
+
   char decimalSeparator_;
   std::string name_;
   DbType type_ = DbType::String;

@@ -32,6 +32,11 @@ struct Kinds {
   }
 };
 
+// A first value of another type stands for a whole column of them, such as dates kept as numbers.
+bool FollowsValues(const ColumnInfo& column, const Cell& first) {
+  return column.typeFollowsValues || !Fits(first, column.type);
+}
+
 bool NeedValues(const std::vector<ColumnInfo>& columns) {
   return std::ranges::any_of(columns, &ColumnInfo::typeFollowsValues);
 }
@@ -47,15 +52,13 @@ std::span<const Cell> StatementRows::Next() {
   const auto row = Step();
   if (columns_) return row;
   // Not before the first step: it is then that SQLite notices a changed table.
-  columns_ = DescribeColumns(*statement_);
-  // A first value of another type stands for a whole column of them, such as dates kept as numbers.
+  columns_ = &statement_->Columns();
   for (std::size_t i = 0; i < row.size(); ++i) {
-    ColumnInfo& column = (*columns_)[i];
-    column.typeFollowsValues = column.typeFollowsValues || !Fits(row[i], column.type);
+    if (!FollowsValues((*columns_)[i], row[i])) continue;
+    KeepResult(row);
+    return kept_->Next();
   }
-  if (row.empty() || !NeedValues(*columns_)) return row;
-  KeepResult(row);
-  return kept_->Next();
+  return row;
 }
 
 std::span<const Cell> StatementRows::Step() {
@@ -69,21 +72,25 @@ std::span<const Cell> StatementRows::Step() {
 }
 
 void StatementRows::KeepResult(std::span<const Cell> row) {
+  typedColumns_ = *columns_;
+  columns_ = &typedColumns_;
+  for (std::size_t i = 0; i < row.size(); ++i)
+    typedColumns_[i].typeFollowsValues = FollowsValues(typedColumns_[i], row[i]);
   kept_.emplace();
-  std::vector<Kinds> kinds(columns_->begin(), columns_->end());
+  std::vector<Kinds> kinds(typedColumns_.begin(), typedColumns_.end());
   for (; !row.empty(); row = Step()) {
-    for (std::size_t i = 0; i < row.size(); ++i) kinds[i].Add(row[i], (*columns_)[i].type);
+    for (std::size_t i = 0; i < row.size(); ++i) kinds[i].Add(row[i], typedColumns_[i].type);
     kept_->Add(row);
   }
-  for (std::size_t i = 0; i < columns_->size(); ++i)
-    if (ColumnInfo& column = (*columns_)[i];
+  for (std::size_t i = 0; i < typedColumns_.size(); ++i)
+    if (ColumnInfo& column = typedColumns_[i];
         column.typeFollowsValues && kinds[i].Any() && (!kinds[i].fit || kinds[i].clock))
       static_cast<DeclaredType&>(column) = {kinds[i].Type(), {}, {}, {}};
 }
 
 StatementDescription::StatementDescription(const std::shared_ptr<Statement>& statement,
                                            const std::shared_ptr<const Limits>& limits)
-    : columns_(DescribeColumns(*statement)) {
+    : columns_(statement->Columns()) {
   if (!statement->ReadOnly() || !NeedValues(columns_)) return;  // a change must not happen twice
   try {
     StatementRows trial(statement, limits);

@@ -48,7 +48,8 @@ class StatementRows : public RowSource {
 
   std::shared_ptr<Statement> statement_;
   std::shared_ptr<const Limits> limits_;
-  std::optional<std::vector<ColumnInfo>> columns_;
+  const std::vector<ColumnInfo>* columns_ = nullptr;
+  std::vector<ColumnInfo> typedColumns_;  // where a type follows the values
   std::optional<RowBuffer> kept_;
   bool ended_ = false;
   std::int32_t recordsAffected_ = -1;
