@@ -2,14 +2,10 @@
 // stands apart from the data set, so that clones look at the same records.
 #pragma once
 
-#include <string>
-#include <vector>
-
 #include "memdata/Condition.h"
 #include "memdata/ItemList.h"
 #include "memdata/LocalSort.h"
 #include "memdata/RecordStore.h"
-#include "memdata/SortColumns.h"
 #include "memdata/UpdateCache.h"
 
 namespace vornask {
@@ -23,9 +19,7 @@ struct TDataStore : TRecordStore {
   TItemList Items;
 
   TFilter Filter{Fields, {}};
-  std::string IndexFieldNames;
-  std::vector<TSortColumn> SortColumns;
-  TLocalSort Sort{Items, Blocks};
+  TLocalSort Sort{Items, *this};
   TUpdateCache Changes{*this};  // that wait to be applied
 
   // Drops all records. Unless they hold blobs or other objects they aren't visited for that.

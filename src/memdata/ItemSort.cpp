@@ -93,6 +93,15 @@ void MergeSort(std::vector<T>& items, TIsLess isLess) {
 
 }  // namespace
 
+int TItemSort::Compare(TItemHeader* first, TItemHeader* second) const {
+  for (const TSortColumn& column : columns_) {
+    const int order = data_.CompareRecordField(*column.FieldDesc, RecordOf(first), RecordOf(second),
+                                               column.Options);
+    if (order != 0) return column.DescendingOrder ? -order : order;
+  }
+  return 0;
+}
+
 void TItemSort::SortFrom(std::size_t column, TItems items) const {
   if (column == columns_.size() || items.size() < 2) return;
   const TSortColumn& by = columns_[column];

@@ -17,8 +17,10 @@ class TItemSort {
   TItemSort(const TData& data, TStringHeap& heap, const std::vector<TSortColumn>& columns)
       : data_(data), heap_(heap), columns_(columns) {}
 
-  // By TData::CompareRecordField, column after column; but times count in whole milliseconds, since
-  // records that are next to equal need an order all the same. Equal records keep theirs.
+  // Below 0, 0 or above 0 as the first record comes before, equals or comes after the second.
+  int Compare(TItemHeader* first, TItemHeader* second) const;
+  // Equal records keep their order. Times count in whole milliseconds here: with a tolerance, as
+  // they compare otherwise, a row of times that are next to equal would have no order.
   void Sort(std::span<TItemHeader*> items) const { SortFrom(0, items); }
 
  private:

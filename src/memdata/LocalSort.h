@@ -1,31 +1,38 @@
-// Sorts the records of a data set, and can give them back the order in which they came.
+// The order that a user gives the records of a data set. They keep it until the text that names its
+// columns is cleared; then they get back the order in which they came.
 #pragma once
 
-#include <functional>
+#include <string>
 #include <vector>
 
 #include "memdata/ItemList.h"
+#include "memdata/RecordStore.h"
+#include "memdata/SortColumns.h"
 
 namespace vornask {
 
+class TData;
+
 class TLocalSort {
  public:
-  // Below 0, 0 or above 0 as the first record comes before, equals or comes after the second.
-  using TCompare = std::function<int(TItemHeader*, TItemHeader*)>;
+  TLocalSort(TItemList& items, TRecordStore& records) : items_(items), records_(records) {}
 
-  TLocalSort(TItemList& items, const TBlockManager& blocks) : items_(items), blocks_(blocks) {}
+  std::string IndexFieldNames;       // SortColumns.h has the language
+  std::vector<TSortColumn> Columns;  // that it names, while the data set has its fields
 
-  bool IsSorted() const { return !order_.empty(); }
-  void SetOrder(const std::vector<TItemHeader*>& items);  // of all records
-  void Restore();                    // records that came after the first sort follow the others
+  bool IsNeeded() const { return !Columns.empty() || !order_.empty(); }
+  // Orders all records; equal ones keep their order. Those that came after the first sort are the
+  // last ones when there are no columns any more.
+  void Sort(const TData& data);
+  // Puts a record that changed where it belongs in the sorted list.
+  void Place(TItemHeader* item, const TData& data);
   void Forget() { order_.clear(); }  // the records are gone
 
-  // Puts a record that changed where it belongs in the sorted list.
-  void Place(TItemHeader* item, const TCompare& compare);
-
  private:
+  std::vector<TItemHeader*> OrderOfArrival() const;
+
   TItemList& items_;
-  const TBlockManager& blocks_;
+  TRecordStore& records_;
   std::vector<TItemId> order_;  // in which the records came, while they are sorted
 };
 

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "foundation/Exceptions.h"
-#include "memdata/ItemSort.h"
 #include "memdata/Messages.h"
 
 namespace vornask {
@@ -27,7 +26,7 @@ void TMemData::AfterOpen() {
 
 void TMemData::ClearFields() {
   Store().Filter.Clear();
-  Store().SortColumns.clear();
+  Store().Sort.Columns.clear();
   TData::ClearFields();
 }
 
@@ -169,40 +168,27 @@ TCompareOptions TMemData::GetSortOptions(const TSortColumn& column) const {
 
 void TMemData::SetIndexFieldNames(std::string_view text) {
   if (text == GetIndexFieldNames()) return;
-  Store().IndexFieldNames = text;
+  Store().Sort.IndexFieldNames = text;
   if (GetActive() || GetPrepared()) ParseIndexFieldNames();
   if (GetActive()) SortItems();
 }
 
 void TMemData::ParseIndexFieldNames() {
-  Store().SortColumns.clear();
+  std::vector<TSortColumn>& columns = Store().Sort.Columns;
+  columns.clear();
   if (GetIndexFieldNames().empty()) return;
   CheckIndexFieldNames();
   TSortColumn defaults;
   InitSortColumn(defaults);
-  Store().SortColumns = ReadSortColumns(GetIndexFieldNames(), GetFields(), defaults);
-  for (TSortColumn& column : Store().SortColumns) column.Options = GetSortOptions(column);
+  columns = ReadSortColumns(GetIndexFieldNames(), GetFields(), defaults);
+  for (TSortColumn& column : columns) column.Options = GetSortOptions(column);
 }
 
 void TMemData::SortItems() {
-  TLocalSort& sort = Store().Sort;
-  const bool isWanted = !Store().SortColumns.empty();
-  if (!isWanted && !sort.IsSorted()) return;
+  if (!Store().Sort.IsNeeded()) return;
   while (Fetch()) {
   }
-  if (!isWanted) return sort.Restore();
-  std::vector<TItemHeader*> items = Store().Items.All();
-  TItemSort(*this, Store().StringHeap, Store().SortColumns).Sort(items);
-  sort.SetOrder(items);
-}
-
-int TMemData::CompareRecords(TItemHeader* first, TItemHeader* second) const {
-  for (const TSortColumn& column : Store().SortColumns) {
-    const int order = CompareRecordField(*column.FieldDesc, Store().RecordOf(first),
-                                         Store().RecordOf(second), column.Options);
-    if (order != 0) return column.DescendingOrder ? -order : order;
-  }
-  return 0;
+  Store().Sort.Sort(*this);
 }
 
 // ---- Changes
@@ -268,8 +254,7 @@ void TMemData::ItemChanged(TItemHeader* item) {
 
 void TMemData::ItemReplaced(TItemHeader* item) {
   ItemChanged(item);
-  if (Store().SortColumns.empty()) return;
-  Store().Sort.Place(item, [this](TItemHeader* a, TItemHeader* b) { return CompareRecords(a, b); });
+  Store().Sort.Place(item, *this);
 }
 
 void TMemData::RemoveItem(TItemHeader* item) {

@@ -77,7 +77,7 @@ class TMemData : public TData, private TCacheOwner {
   // Orders the records by columns (SortColumns.h has the language) and keeps them in this order;
   // an empty text brings back the one in which they came. All records are fetched for it.
   void SetIndexFieldNames(std::string_view text);
-  const std::string& GetIndexFieldNames() const { return Store().IndexFieldNames; }
+  const std::string& GetIndexFieldNames() const { return Store().Sort.IndexFieldNames; }
 
   // Cached updates: while switched on, changes stay in memory, without a call of the hooks of
   // TData, until they are applied or cancelled. Switching off cancels them.
@@ -152,7 +152,6 @@ class TMemData : public TData, private TCacheOwner {
 
   void ParseIndexFieldNames();
   void SortItems();
-  int CompareRecords(TItemHeader* first, TItemHeader* second) const;
 
   bool KeepsChanges() const { return GetCachedUpdates() && !LocalUpdate; }
   void RevertItem(TItemHeader* item);
