@@ -62,12 +62,18 @@ TEST(CancellationToken, EndsAWaitAtOnce) {
 }
 
 TEST(CancellationToken, ACallbackMayUnregisterOneThatStillWaits) {
-  static TVlCancellationToken token;
-  static int called = 0;
-  token.Register([](void*) { token.Unregister(Count, &called); }, nullptr);
-  token.Register(Count, &called);
-  token.Cancel();
-  EXPECT_EQ(called, 0);
+  struct TOwner {
+    TVlCancellationToken Token;
+    int Called = 0;
+  } owner;
+  const auto unregister = [](void* data) {
+    auto& owner = *static_cast<TOwner*>(data);
+    owner.Token.Unregister(Count, &owner.Called);
+  };
+  owner.Token.Register(unregister, &owner);
+  owner.Token.Register(Count, &owner.Called);
+  owner.Token.Cancel();
+  EXPECT_EQ(owner.Called, 0);
 }
 
 TEST(CancellationGuard, ItsEndWaitsForAnInterruptInAnotherThread) {

@@ -106,7 +106,11 @@ TEST(Download, HasLimits) {
   EXPECT_TRUE(server.GetRequests().back().starts_with("GET http://localhost:"));
   request.SizeLimit = 999;
   EXPECT_THROW(DownloadFile(request), HttpException);
-  request.Deadline = TDeadline::After(0ms);
+  TQXVioTcp silent("127.0.0.1", 0, TIPVersion::ivIPv4);
+  silent.Bind();
+  silent.Listen(1);
+  request.Proxy.Port = silent.GetLocalPort();
+  request.Deadline = TDeadline::After(1ms);
   EXPECT_THROW(DownloadFile(request), SocketException);
 }
 

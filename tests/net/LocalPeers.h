@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <random>
 #include <string>
 #include <thread>
 
@@ -41,6 +42,19 @@ class TEchoServer {
  private:
   TVlCustomTCPServer server_;
 };
+
+// For a program that can't choose one itself. The system gives away higher ones only: nobody else
+// gets it meanwhile.
+inline int FindFreePort() {
+  for (std::random_device random;;) {
+    const int port = 10000 + static_cast<int>(random() % 20000);
+    try {
+      TQXVioTcp("127.0.0.1", port, TIPVersion::ivIPv4).Bind();
+      return port;
+    } catch (const SocketException&) {  // taken
+    }
+  }
+}
 
 inline long CountEntries(const char* folder) {
   return std::distance(std::filesystem::directory_iterator(folder), {});

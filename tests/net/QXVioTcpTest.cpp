@@ -117,7 +117,12 @@ TEST(QXVioTcp, CloseEndsWhateverAnotherThreadWaitsFor) {
        }},
   };
   for (const auto& [vio, operation] : operations) {
-    auto result = std::async(std::launch::async, operation);
+    std::promise<void> started;
+    auto result = std::async(std::launch::async, [&] {
+      started.set_value();
+      operation();
+    });
+    started.get_future().wait();
     EXPECT_EQ(result.wait_for(50ms), std::future_status::timeout);
     vio->Close();
     ASSERT_EQ(result.wait_for(10s), std::future_status::ready);

@@ -13,8 +13,8 @@
 #include <thread>
 #include <vector>
 
+#include "LocalPeers.h"
 #include "foundation/Format.h"
-#include "net/QXVioTcp.h"
 
 extern char** environ;
 
@@ -26,10 +26,6 @@ class TServerProgram {
   // %d in the configuration is the port.
   TServerProgram(std::vector<std::string> command, std::string_view configuration)
       : configurationFile_(testing::TempDir() + "vornask_server_" + std::to_string(::getpid())) {
-    TQXVioTcp free("127.0.0.1", 0, TIPVersion::ivIPv4);
-    free.Bind();
-    port_ = free.GetLocalPort();
-    free.Close();
     std::ofstream(configurationFile_) << Format(configuration, port_);
     command.push_back(configurationFile_);
     std::vector<char*> arguments;
@@ -62,7 +58,7 @@ class TServerProgram {
 
  private:
   const std::string configurationFile_;
-  int port_ = 0;
+  const int port_ = FindFreePort();
   pid_t process_ = 0;
 };
 

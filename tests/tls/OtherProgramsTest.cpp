@@ -1,6 +1,7 @@
 // Our client and server with programs of other makers at the other end.
 #include <gtest/gtest.h>
 
+#include "../net/LocalPeers.h"
 #include "PeerProgram.h"
 #include "TestServer.h"
 #include "tls/VlSSLClient.h"
@@ -128,12 +129,6 @@ const struct {
 std::string GetGnuTLSPriority(TVlSSLProtocol protocol) {
   return std::string("--priority=NORMAL:-VERS-ALL:+") + GetNames(protocol).GnuTLS +
          ":+SIGN-RSA-SHA1:+SIGN-ECDSA-SHA1:%VERIFY_ALLOW_SIGN_WITH_SHA1";
-}
-
-int FindFreePort() {
-  TQXVioTcp vio("127.0.0.1", 0, TIPVersion::ivIPv4);
-  vio.Bind();
-  return vio.GetLocalPort();
 }
 
 TEST(WithGnuTLS, TheClientResumesItsSession) {

@@ -18,7 +18,7 @@ extern char** environ;
 namespace vornask {
 namespace {
 
-constexpr int kPatience = 20000;  // milliseconds
+constexpr int kPatience = 60000;  // milliseconds; a busy machine starts some programs slowly
 
 std::vector<std::string> operator+(std::vector<std::string> list,
                                    const std::vector<std::string>& more) {

@@ -153,6 +153,7 @@ TEST(VlSSLServer, TellsOfEachSession) {
     client.Write(AsBytes("What is this?"));
     EXPECT_NE(ReadAll(client), "");  // an alert
   }
+  while (ended < 2) std::this_thread::yield();  // else closing may cut the first one short
   server.Server.Close();
   EXPECT_EQ(ended, 2);
   EXPECT_EQ(failed, 1);

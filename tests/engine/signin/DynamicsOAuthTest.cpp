@@ -11,12 +11,6 @@
 namespace vornask {
 namespace {
 
-int FreePort() {
-  TQXVioTcp vio("127.0.0.1", 0, TIPVersion::ivIPv4);
-  vio.Bind();
-  return vio.GetLocalPort();
-}
-
 // A sign-in with a provider that speaks plain HTTP, and without a browser. It leaves neither
 // threads nor ports behind.
 class SignInTest : public testing::Test {
@@ -63,7 +57,7 @@ class SignInTest : public testing::Test {
   }
 
   TTestBrowser Browser;
-  std::vector<int> Ports = {FreePort(), FreePort(), FreePort()};  // one may be taken meanwhile
+  std::vector<int> Ports = {FindFreePort()};
   std::unique_ptr<TDynamicsOAuth> OAuth;
   std::string Address;
   int Port = 0;

@@ -33,8 +33,11 @@ void ReadToEnd(TQXVio& vio) {
 }
 
 bool WaitFor(const std::function<bool()>& condition) {
-  for (int tries = 0; tries < 4000 && !condition(); ++tries) std::this_thread::sleep_for(5ms);
-  return condition();
+  for (int tries = 0; tries < 4000; ++tries) {
+    if (condition()) return true;
+    std::this_thread::sleep_for(5ms);
+  }
+  return false;
 }
 
 void Change(TVlWebSocketClient& client, const std::function<void(TVlWebSocketSettings&)>& change) {
