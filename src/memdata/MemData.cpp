@@ -1,7 +1,6 @@
 #include "memdata/MemData.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "foundation/Exceptions.h"
