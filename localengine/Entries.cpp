@@ -16,8 +16,11 @@ namespace {
 // The address of a text or of bytes, and how many there are.
 template <class Unit>
 const Unit* GetContent(const char* entry, Handle handle, std::int32_t* length) {
-  const Registry::Use<Content<Unit>> content(handle);
-  const std::span<const Unit> units = content ? content->Get() : std::span<const Unit>();
+  const auto read = [](const auto& content) {
+    return content ? (*content).Get() : std::span<const Unit>();
+  };
+  const std::span<const Unit> units = IsOnlyThread() ? read(Registry::Peek<Content<Unit>>(handle))
+                                                     : read(Registry::Use<Content<Unit>>(handle));
   *length = static_cast<std::int32_t>(units.size());
   if (FaultsOrdered()) [[unlikely]] {
     const auto fault = TakeFault(entry);

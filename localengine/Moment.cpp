@@ -2,7 +2,7 @@
 
 #include <chrono>
 #include <cmath>
-#include <cstdio>
+#include <cstdlib>
 
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
@@ -37,21 +37,23 @@ class Scanner {
     rest_.remove_prefix(1);
     return true;
   }
-  bool Number(std::size_t digits, int& number) {
-    if (rest_.size() < digits) return false;
+  template <std::size_t kDigits>
+  bool Number(int& number) {
+    if (rest_.size() < kDigits) return false;
     number = 0;
-    for (const char letter : rest_.substr(0, digits)) {
-      if (letter < '0' || letter > '9') return false;
-      number = number * 10 + (letter - '0');
+    bool valid = true;
+    for (std::size_t i = 0; i < kDigits; ++i) {
+      valid &= IsDigit(rest_[i]);
+      number = number * 10 + (rest_[i] - '0');
     }
-    rest_.remove_prefix(digits);
-    return true;
+    if (valid) rest_.remove_prefix(kDigits);
+    return valid;
   }
   // The fraction of a second in ticks; digits beyond the seventh are less than a tick.
   std::int64_t Fraction() {
     std::int64_t ticks = 0;
     std::int64_t unit = kTicksPerSecond / 10;
-    for (int digit; Number(1, digit); unit /= 10) ticks += digit * unit;
+    for (int digit; Number<1>(digit); unit /= 10) ticks += digit * unit;
     return ticks;
   }
   bool LooksLikeDate() const { return rest_.size() > 4 && rest_[4] == '-'; }
@@ -62,8 +64,8 @@ class Scanner {
 
 bool ReadDate(Scanner& text, std::int64_t& ticks) {
   int year, month, day;
-  if (!text.Number(4, year) || !text.Skip('-') || !text.Number(2, month) || !text.Skip('-') ||
-      !text.Number(2, day))
+  if (!text.Number<4>(year) || !text.Skip('-') || !text.Number<2>(month) || !text.Skip('-') ||
+      !text.Number<2>(day))
     return false;
   const year_month_day date = std::chrono::year(year) /
                               std::chrono::month(static_cast<unsigned>(month)) /
@@ -75,8 +77,8 @@ bool ReadDate(Scanner& text, std::int64_t& ticks) {
 
 bool ReadClock(Scanner& text, std::int64_t& ticks) {
   int hour, minute, second = 0;
-  if (!text.Number(2, hour) || !text.Skip(':') || !text.Number(2, minute)) return false;
-  if (text.Skip(':') && !text.Number(2, second)) return false;
+  if (!text.Number<2>(hour) || !text.Skip(':') || !text.Number<2>(minute)) return false;
+  if (text.Skip(':') && !text.Number<2>(second)) return false;
   if (hour > 23 || minute > 59 || second > 59) return false;
   ticks += (hour * 60 + minute) * kTicksPerMinute + second * kTicksPerSecond;
   if (text.Skip('.')) ticks += text.Fraction();
@@ -87,7 +89,7 @@ bool ReadZone(Scanner& text, std::int32_t& zone) {
   if (text.Skip('Z')) return true;
   const int sign = text.Skip('-') ? -1 : text.Skip('+') ? 1 : 0;
   int hour, minute;
-  if (!sign || !text.Number(2, hour) || !text.Skip(':') || !text.Number(2, minute)) return false;
+  if (!sign || !text.Number<2>(hour) || !text.Skip(':') || !text.Number<2>(minute)) return false;
   zone = sign * (hour * 60 + minute);
   return minute <= 59 && std::abs(zone) <= kWidestZone;
 }
@@ -108,6 +110,38 @@ void CheckTicks(std::int64_t ticks) {
   if (ticks < 0 || ticks > kLastTick) throw Exception("The date lies outside the years 1 to 9999.");
 }
 
+template <int kDigits>
+void AppendNumber(std::string& text, int number) {
+  char digits[kDigits];
+  for (int i = kDigits; i-- > 0; number /= 10) digits[i] = static_cast<char>('0' + number % 10);
+  text.append(digits, kDigits);
+}
+
+void AppendDate(std::string& text, std::int64_t ticks) {
+  CheckTicks(ticks);
+  const year_month_day date = kFirstDay + days(ticks / kTicksPerDay);
+  AppendNumber<4>(text, static_cast<int>(date.year()));
+  text += '-';
+  AppendNumber<2>(text, static_cast<int>(static_cast<unsigned>(date.month())));
+  text += '-';
+  AppendNumber<2>(text, static_cast<int>(static_cast<unsigned>(date.day())));
+}
+
+void AppendTime(std::string& text, std::int64_t ticks) {
+  CheckTicks(ticks);
+  const auto seconds = static_cast<int>(ticks % kTicksPerDay / kTicksPerSecond);
+  AppendNumber<2>(text, seconds / 3600);
+  text += ':';
+  AppendNumber<2>(text, seconds / 60 % 60);
+  text += ':';
+  AppendNumber<2>(text, seconds % 60);
+  const auto fraction = static_cast<int>(ticks % kTicksPerSecond);
+  if (fraction == 0) return;
+  text += '.';
+  AppendNumber<7>(text, fraction);
+  text.erase(text.find_last_not_of('0') + 1);
+}
+
 }  // namespace
 
 bool Moment::IsMidnight() const { return ticks % kTicksPerDay == 0; }
@@ -122,38 +156,35 @@ Moment ParseMoment(std::string_view text) {
 }
 
 std::string FormatDate(std::int64_t ticks) {
-  CheckTicks(ticks);
-  const year_month_day date = kFirstDay + days(ticks / kTicksPerDay);
-  char text[48];
-  std::snprintf(text, sizeof text, "%04d-%02u-%02u", static_cast<int>(date.year()),
-                static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()));
+  std::string text;
+  AppendDate(text, ticks);
   return text;
 }
 
 std::string FormatTime(std::int64_t ticks) {
-  CheckTicks(ticks);
-  const auto seconds = static_cast<int>(ticks % kTicksPerDay / kTicksPerSecond);
-  const auto fraction = static_cast<int>(ticks % kTicksPerSecond);
-  char buffer[64];
-  std::snprintf(buffer, sizeof buffer, "%02d:%02d:%02d.%07d", seconds / 3600, seconds / 60 % 60,
-                seconds % 60, fraction);
-  std::string text = buffer;
-  text.erase(text.find_last_not_of('0') + 1);
-  if (fraction == 0) text = std::string(buffer, 8);
+  std::string text;
+  AppendTime(text, ticks);
   return text;
 }
 
 std::string FormatDateTime(std::int64_t ticks) {
-  return FormatDate(ticks) + ' ' + FormatTime(ticks);
+  std::string text;
+  text.reserve(std::string_view("2024-02-29 13:05:07.1234567+05:30").size());
+  AppendDate(text, ticks);
+  text += ' ';
+  AppendTime(text, ticks);
+  return text;
 }
 
 std::string FormatMoment(const Moment& moment) {
   const int minutes = std::abs(moment.zone);
   if (minutes > kWidestZone) throw Exception("The time-zone offset is wider than 14 hours.");
-  char zone[32];
-  std::snprintf(zone, sizeof zone, "%c%02d:%02d", moment.zone < 0 ? '-' : '+', minutes / 60,
-                minutes % 60);
-  return FormatDateTime(moment.ticks) + zone;
+  std::string text = FormatDateTime(moment.ticks);
+  text += moment.zone < 0 ? '-' : '+';
+  AppendNumber<2>(text, minutes / 60);
+  text += ':';
+  AppendNumber<2>(text, minutes % 60);
+  return text;
 }
 
 double TicksToDays(std::int64_t ticks) {

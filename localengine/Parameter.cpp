@@ -44,7 +44,8 @@ void Parameter::SetText(std::u16string_view text) {
 
 const Parameter* ParameterCollection::Find(std::string_view name, std::size_t likelyIndex) const {
   const auto isNamed = [name = WithoutMarker(name)](const auto& held) {
-    return SameTextAscii(WithoutMarker(held->GetParameterName()), name);
+    const std::string& own = held->GetParameterName();
+    return own == name || SameTextAscii(WithoutMarker(own), name);
   };
   if (likelyIndex < parameters_.size() && isNamed(parameters_[likelyIndex]))
     return parameters_[likelyIndex].get();

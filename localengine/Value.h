@@ -31,7 +31,10 @@ template <std::integral T>
 T ToInteger(const Cell& cell);
 double ToDouble(const Cell& cell);
 float ToFloat(const Cell& cell);
-inline bool ToBoolean(const Cell& cell) { return ToDouble(cell) != 0; }
+inline bool ToBoolean(const Cell& cell) {
+  const auto* integer = std::get_if<std::int64_t>(&cell);
+  return integer ? *integer != 0 : ToDouble(cell) != 0;
+}
 
 // Texts; NULL becomes the empty text. Numbers and bytes convert as far as they are text. The result
 // is the cell's own text where that will do; else it is put into `built`.

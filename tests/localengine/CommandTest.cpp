@@ -84,6 +84,19 @@ TEST_F(EngineTest, APreparedCommandRunsAgainWithOtherValues) {
   EXPECT_EQ(Rows(Keep(third, Engine().ReleaseDataReader)), "0|new\n1|new\n2|new");
 }
 
+TEST_F(EngineTest, AReaderKeepsTheValuesThatItStartedWith) {
+  Run("CREATE TABLE t (a TEXT)");
+  Run("INSERT INTO t VALUES ('one'), ('two'), ('three')");
+  const Handle command = Command("SELECT a FROM t WHERE a <> :without");
+  const Handle parameter = Parameter(command, "without");
+  const std::u16string before(50, u'x'), after = u"two";
+  EXPECT_EQ(Engine().SetParameterAsString(parameter, TEXT(before)), 0);
+  Handle reader = nullptr;
+  ASSERT_EQ(Engine().ExecuteCommandReader(command, &reader), 0) << Error(command);
+  EXPECT_EQ(Engine().SetParameterAsString(parameter, TEXT(after)), 0);
+  EXPECT_EQ(Rows(Keep(reader, Engine().ReleaseDataReader)), "one\ntwo\nthree");
+}
+
 TEST_F(EngineTest, ACommandIsOneStatementOrATable) {
   Run("CREATE TABLE \"odd \"\" name\" (a)");
   Run("INSERT INTO \"odd \"\" name\" VALUES (7)");
