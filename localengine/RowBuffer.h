@@ -3,9 +3,8 @@
 
 #include <cstddef>
 #include <deque>
+#include <memory>
 #include <span>
-#include <string>
-#include <string_view>
 #include <vector>
 
 #include "Value.h"
@@ -20,11 +19,14 @@ class RowBuffer {
   std::span<const Cell> Next();
 
  private:
-  std::string_view Take(std::size_t size);
-  Cell TakeCell();
+  struct Block {  // of whole rows; it goes once they are read
+    std::unique_ptr<char[]> bytes;
+    std::size_t capacity;
+    std::size_t size = 0;
+  };
 
-  std::deque<std::string> blocks_;  // each holds whole rows and goes once they are read
-  std::size_t position_ = 0;        // in the first block
+  std::deque<Block> blocks_;
+  std::size_t position_ = 0;  // in the first block
   std::vector<Cell> row_;
 };
 
