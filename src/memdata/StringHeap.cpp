@@ -1,6 +1,7 @@
 #include "memdata/StringHeap.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <new>
 #include <utility>
@@ -41,7 +42,8 @@ std::byte* TStringHeap::NewBuf(std::size_t size) {
   return buffer;
 }
 
-// A short text is converted where its buffer will be, which is carved once its size is known.
+// A short text is converted where its buffer will be, which is carved once its size is known and
+// unless there is an equal one.
 std::byte* TStringHeap::NewUtf8(std::u16string_view text) {
   constexpr std::size_t kMostBytes = 3;  // of a unit
   if (text.size() > kMaxPooledSize / kMostBytes) {
@@ -52,15 +54,33 @@ std::byte* TStringHeap::NewUtf8(std::u16string_view text) {
   const std::size_t room = CapacityFor(text.size() * kMostBytes);
   ProvideRoom(room);
   ASAN_UNPOISON_MEMORY_REGION(unused_ + sizeof(Header), room);
-  char* start = reinterpret_cast<char*>(unused_ + sizeof(Header));
-  const auto size = static_cast<std::size_t>(WriteUtf8(text, start) - start);
-  ASAN_POISON_MEMORY_REGION(unused_ + sizeof(Header), room);
-  return size > 0 ? Carve(size) : nullptr;
+  std::byte* start = unused_ + sizeof(Header);
+  std::memset(start, 0, sizeof(std::uint64_t));  // RecentText reads so much of any text
+  char* out = reinterpret_cast<char*>(start);
+  const auto size = static_cast<std::size_t>(WriteUtf8(text, out) - out);
+  std::byte* ignored = nullptr;
+  std::byte*& recent = recentTexts_.empty() ? ignored : RecentText(start, size);
+  const bool isKnown = recent && HeaderOf(recent).Count > 0 && HeaderOf(recent).Size == size &&
+                       std::memcmp(recent, start, size) == 0;
+  ASAN_POISON_MEMORY_REGION(start, room);
+  if (size == 0) return nullptr;
+  if (!isKnown) return recent = Carve(size);
+  AddRefStr(recent);
+  return recent;
+}
+
+std::byte*& TStringHeap::RecentText(const std::byte* text, std::size_t size) {
+  std::uint64_t head, tail;
+  std::memcpy(&head, text, sizeof head);
+  std::memcpy(&tail, text + std::max(size, sizeof tail) - sizeof tail, sizeof tail);
+  const std::uint64_t hash = (head ^ std::rotl(tail, 7) ^ size) * 0x9E3779B97F4A7C15;
+  return recentTexts_[hash >> (64 - kRecentTextBits)];
 }
 
 // Makes sure that a buffer of this capacity can be carved.
 void TStringHeap::ProvideRoom(std::size_t capacity) {
   if (unusedSize_ >= sizeof(Header) + capacity) return;
+  if (!blocks_.empty()) recentTexts_.resize(1 << kRecentTextBits);
   // What is left of the old block stays unused: 2 KiB of 16 at the very worst.
   blocks_.push_back(std::make_unique_for_overwrite<std::byte[]>(kBlockSize));
   unused_ = blocks_.back().get();
@@ -124,6 +144,7 @@ void TStringHeap::Clear() {
   for (auto& block : blocks_) ASAN_UNPOISON_MEMORY_REGION(block.get(), kBlockSize);
   blocks_.clear();
   freeBuffers_.fill(nullptr);
+  recentTexts_.clear();
   unused_ = nullptr;
   unusedSize_ = 0;
 }

@@ -27,7 +27,9 @@ class TStringHeap {
 
   // A buffer of this size, aligned for any text, with one reference; null for size 0.
   std::byte* NewBuf(std::size_t size);
-  std::byte* NewUtf8(std::u16string_view text);  // one that holds this text as UTF-8
+  // One that holds this text as UTF-8. In a large result, where owners, cities and states repeat in
+  // thousands of rows, equal texts mostly share a buffer.
+  std::byte* NewUtf8(std::u16string_view text);
   static std::span<std::byte> Content(std::byte* buffer) {
     if (!buffer) return {};
     const std::size_t size = HeaderOf(buffer).Size;
@@ -67,6 +69,7 @@ class TStringHeap {
 
   static constexpr std::size_t kGranule = 4;
   static constexpr std::size_t kBlockSize = 16384;
+  static constexpr int kRecentTextBits = 10;
 
   static Header& HeaderOf(std::byte* buffer) { return reinterpret_cast<Header*>(buffer)[-1]; }
   static LargeHeader& LargeHeaderOf(std::byte* buffer) {
@@ -75,6 +78,7 @@ class TStringHeap {
   static std::size_t CapacityFor(std::size_t size);
   void ProvideRoom(std::size_t capacity);
   std::byte* Carve(std::size_t size);
+  std::byte*& RecentText(const std::byte* text, std::size_t size);
   std::byte* NewLargeBuf(std::size_t size);
   void FreeLargeBuf(std::byte* buffer);
 
@@ -83,6 +87,7 @@ class TStringHeap {
   std::vector<std::unique_ptr<std::byte[]>> blocks_;
   std::byte* unused_ = nullptr;  // what is left of the newest block
   std::size_t unusedSize_ = 0;
+  std::vector<std::byte*> recentTexts_;  // that may be shared, by hash; empty in a small result
   LargeHeader* largeBuffers_ = nullptr;
   std::uint64_t generation_ = 0;
   bool hasObjects_ = false;

@@ -3,9 +3,11 @@
 #include <cstring>
 #include <map>
 #include <random>
+#include <set>
 #include <string>
 
 #include "foundation/Exceptions.h"
+#include "foundation/Text.h"
 #include "memdata/StringHeap.h"
 
 namespace vornask {
@@ -53,6 +55,23 @@ TEST(StringHeap, BuffersKeepTheirContentWhileOthersComeAndGo) {
       live.clear();
     }
   }
+}
+
+TEST(StringHeap, TextsAreConvertedAndMostlyShared) {
+  const std::u16string texts[] = {
+      u"", u"a", u"Město", u"ABC Ltd.", u"😀 and more", u"Praha 1", std::u16string(700, u'é')};
+  TStringHeap heap;
+  std::map<std::u16string, std::set<std::byte*>> buffers;
+  for (int round = 0; round < 2000; ++round) {
+    heap.NewUtf8(u"Number " + std::u16string(5, static_cast<char16_t>(u'0' + round)));
+    for (const std::u16string& text : texts) {
+      std::byte* buffer = heap.NewUtf8(text);
+      ASSERT_EQ(TextAt(buffer, TStringHeap::Content(buffer).size()), Utf16ToUtf8(text));
+      buffers[text].insert(buffer);
+      if (round % 3 == 0) heap.DisposeBuf(buffer);  // the others keep theirs
+    }
+  }
+  EXPECT_LT(buffers[u"Praha 1"].size(), 100u);
 }
 
 TEST(StringHeap, ClearFreesEverythingAndStartsANewGeneration) {
