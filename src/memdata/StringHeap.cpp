@@ -42,9 +42,10 @@ std::byte* TStringHeap::NewBuf(std::size_t size) {
   return buffer;
 }
 
-// A short text is converted where its buffer will be, which is carved once its size is known and
-// unless there is an equal one.
+// A short text is converted where the next new buffer will be, and mostly stays there. It moves to
+// a freed buffer if there is one of its size, or gives way to an equal text.
 std::byte* TStringHeap::NewUtf8(std::u16string_view text) {
+  if (text.empty()) return nullptr;
   constexpr std::size_t kMostBytes = 3;  // of a unit
   if (text.size() > kMaxPooledSize / kMostBytes) {
     std::byte* buffer = NewBuf(Utf8Length(text));
@@ -58,17 +59,21 @@ std::byte* TStringHeap::NewUtf8(std::u16string_view text) {
   std::memset(start, 0, sizeof(std::uint64_t));  // RecentText reads so much of any text
   char* out = reinterpret_cast<char*>(start);
   const auto size = static_cast<std::size_t>(WriteUtf8(text, out) - out);
-  std::byte* ignored = nullptr;
-  std::byte*& recent = recentTexts_.empty() ? ignored : RecentText(start, size);
-  const bool isKnown = recent && HeaderOf(recent).Count > 0 && HeaderOf(recent).Size == size &&
+  std::byte* none = nullptr;
+  std::byte*& recent = recentTexts_.empty() ? none : RecentText(start, size);
+  const bool isEqual = recent && HeaderOf(recent).Count > 0 && HeaderOf(recent).Size == size &&
                        std::memcmp(recent, start, size) == 0;
-  ASAN_POISON_MEMORY_REGION(start, room);
-  if (size == 0) return nullptr;
-  if (!isKnown) return recent = Carve(size);
-  AddRefStr(recent);
+  if (isEqual) {
+    AddRefStr(recent);
+  } else {
+    recent = NewBuf(size);
+    if (recent != start) std::memcpy(recent, start, size);
+  }
+  ASAN_POISON_MEMORY_REGION(unused_, unusedSize_);
   return recent;
 }
 
+// The last text with the same hash.
 std::byte*& TStringHeap::RecentText(const std::byte* text, std::size_t size) {
   std::uint64_t head, tail;
   std::memcpy(&head, text, sizeof head);

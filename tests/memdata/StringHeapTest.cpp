@@ -91,6 +91,9 @@ TEST(StringHeap, AFreedBufferIsReusedForItsSizeOnly) {
   heap.DisposeBuf(buffer);
   EXPECT_NE(heap.NewBuf(8), buffer);
   EXPECT_EQ(heap.NewBuf(19), buffer);
+  heap.DisposeBuf(buffer);
+  EXPECT_EQ(heap.NewUtf8(u"twenty characters..."), buffer);
+  EXPECT_EQ(TextAt(buffer, 20), "twenty characters...");
 }
 
 TEST(StringHeap, BrokenCountsAreFound) {
