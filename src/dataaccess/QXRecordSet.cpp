@@ -1,6 +1,7 @@
 #include "dataaccess/QXRecordSet.h"
 
 #include <algorithm>
+#include <exception>
 #include <limits>
 
 #include "dataaccess/Messages.h"
@@ -108,6 +109,11 @@ void TQXRecordSet::InternalOpen(bool disableInitFields) {
     Execute(disableInitFields);
   } catch (...) {
     if (!GetPrepared()) InternalUnprepare();
+    try {
+      command_->Close();  // unread rows would keep the table locked
+    } catch (const std::exception&) {
+      // What failed first is reported.
+    }
     if (command_->GetCursorState() > TCursorState::csExecuting)
       command_->SetCursorState(GetPrepared() ? TCursorState::csPrepared : TCursorState::csInactive);
     throw;

@@ -80,11 +80,13 @@ TPythonStatement& TPythonCursor::Statement() {
   return *statement_;
 }
 
-bool TPythonCursor::ReturnsRows() const {
+bool TPythonCursor::IsQuery() const {
   const TParsedSQLType type = RecordSet().GetCommand().GetParsedSQLType();
-  return RecordSet().CommandIsCursor() || type == TParsedSQLType::qtSelect ||
-         type == TParsedSQLType::qtCursor || type == TParsedSQLType::qtSelectProc;
+  return type == TParsedSQLType::qtSelect || type == TParsedSQLType::qtCursor ||
+         type == TParsedSQLType::qtSelectProc;
 }
+
+bool TPythonCursor::ReturnsRows() const { return RecordSet().CommandIsCursor() || IsQuery(); }
 
 bool TPythonCursor::IsReusableQuery() const {
   return !statement_->SQL.empty() && RecordSet().GetPrepared() && ReturnsRows() &&
@@ -130,7 +132,7 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
   bool ownTransaction = false;
   try {
     SetSQL(sql);
-    if (!ReturnsRows()) ownTransaction = connection_->BeginOwnTransaction();
+    if (!IsQuery()) ownTransaction = connection_->BeginOwnTransaction();
     const std::uint64_t age = connection_->GetStatementAge();
     if (std::exchange(statement_->Age, age) != age) RecordSet().Unprepare();
     // A query's columns are known best from its result: an expression has the type that it takes

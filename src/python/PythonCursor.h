@@ -66,6 +66,7 @@ class TPythonCursor final : public TPythonDbObject {
  private:
   TPythonStatement& Statement();  // a new one if there is none
   TQXRecordSet& RecordSet() const { return *statement_->RecordSet; }
+  bool IsQuery() const;  // by its text: a change may return rows as well
   bool ReturnsRows() const;
   bool IsReusableQuery() const;  // prepared, and the same for any cursor
   void SetSQL(std::string_view sql);

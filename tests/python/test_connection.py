@@ -78,11 +78,13 @@ class TransactionTest(DatabaseTest):
             self.assertEqual(self.judge("SELECT a FROM t"), expected)
 
     def test_the_same_statement_after_a_commit_is_undone_by_rollback(self):
-        self.insert(1)
-        self.connection.commit()
-        self.insert(1)
-        self.connection.rollback()
-        self.assertEqual(self.judge("SELECT a FROM t"), [(1,)])
+        for sql in ("INSERT INTO t VALUES (1)", "INSERT INTO t VALUES (1) RETURNING a"):
+            before = self.judge("SELECT a FROM t")
+            self.cursor.execute(sql)
+            self.connection.commit()
+            self.cursor.execute(sql)
+            self.connection.rollback()
+            self.assertEqual(self.judge("SELECT a FROM t"), before + [(1,)])
 
     def test_a_statement_is_prepared_anew_after_its_transaction(self):
         def begin_another():

@@ -305,6 +305,7 @@ class StateTest(DatabaseTest):
         self.cursor.execute("INSERT INTO t VALUES (1, 2), (1, 'one')")
         self.assertFails(vornask.OperationalError, "Field: b\r\n'one' can't be read",
                          self.cursor.execute, "SELECT a, b FROM t")
+        self.connection.cursor().execute("DROP TABLE t")  # the rows left unread don't lock it
 
     def test_failures_while_fetching_reach_the_program(self):
         self.cursor.execute("CREATE TABLE t (a INTEGER)")
