@@ -28,6 +28,15 @@ bool ChangesRowsOnly(TParsedSQLType type) {
          type == TParsedSQLType::qtDelete;
 }
 
+// Which would take memory for as long as the query is kept.
+bool HasLargeValue(const TParamDescs& params) {
+  constexpr std::size_t kLarge = 65536;  // from there on, a text is a large object
+  return std::ranges::any_of(params, [](const auto& param) {
+    const auto* bytes = param->GetValue().template GetIf<TBytes>();
+    return IsBlobDataType(param->GetDataType()) || (bytes && bytes->size() >= kLarge);
+  });
+}
+
 }  // namespace
 
 TPythonCursor::TPythonCursor(TPythonConnection& connection, std::string name)
@@ -91,7 +100,8 @@ bool TPythonCursor::ReturnsRows() const { return RecordSet().CommandIsCursor() |
 bool TPythonCursor::IsReusableQuery() const {
   return !statement_->SQL.empty() && RecordSet().GetPrepared() && ReturnsRows() &&
          RecordSet().GetMapRules().Count() == 0 &&
-         statement_->Age == connection_->GetStatementAge();
+         statement_->Age == connection_->GetStatementAge() &&
+         !HasLargeValue(RecordSet().GetCommand().GetParams());
 }
 
 // A statement stays prepared while its text and the type casts are the same.
