@@ -124,6 +124,7 @@ class TTheirs final : public TContestant {
     for (SSL_CTX* const context : {server_.get(), client_.get()}) {
       SSL_CTX_set_min_proto_version(context, TLS1_3_VERSION);
       SSL_CTX_set_ciphersuites(context, "TLS_AES_128_GCM_SHA256");
+      SSL_CTX_set1_groups_list(context, "X25519");  // as we do; the system may prefer slower ones
       SSL_CTX_set_mode(context, SSL_MODE_AUTO_RETRY);
     }
     const TBytes certificate = MakeCertificate();
@@ -171,7 +172,14 @@ class TTheirs final : public TContestant {
   }
 
  private:
+  // Small messages aren't held back, as on our side.
+  static void SendAtOnce(int socket) {
+    const int on = 1;
+    ::setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+  }
+
   void Serve(int socket) {
+    SendAtOnce(socket);
     const TConnection connection(SSL_new(server_.get()));
     SSL_set_fd(connection.get(), socket);
     std::uint8_t wish = 0;
@@ -185,8 +193,7 @@ class TTheirs final : public TContestant {
 
   void Run(bool resume, std::uint8_t wish, const std::function<void(SSL*)>& use) {
     const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    const int on = 1;
-    ::setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    SendAtOnce(socket);
     const TConnection connection(SSL_new(client_.get()));
     SSL_set_fd(connection.get(), socket);
     if (resume) SSL_set_session(connection.get(), session_.get());
