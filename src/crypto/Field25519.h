@@ -12,12 +12,11 @@ namespace vornask {
 using T32Bytes = std::array<std::uint8_t, 32>;
 using T32ByteView = std::span<const std::uint8_t, 32>;
 
-// Ten limbs of 26 and 25 bits in turn, lowest first, each of either sign: its weight is 2^25.5
-// times the one before, rounded up. Products have small limbs. Sums and differences aren't carried:
-// up to four products may be added up before the next one.
+// Five limbs of 51 bits, lowest first, each of either sign. Products have small limbs. Sums and
+// differences aren't carried: up to four products may be added up before the next one.
 class TField25519 {
  public:
-  constexpr TField25519(std::int32_t small = 0) : limbs_{small} {}  // NOLINT: a number is one
+  constexpr TField25519(std::int64_t small = 0) : limbs_{small} {}  // NOLINT: a number is one
   // Lowest byte first. The top bit doesn't count; p and above are taken as they reduce.
   static TField25519 Decode(T32ByteView bytes);
   T32Bytes Encode() const;  // below p
@@ -39,14 +38,15 @@ class TField25519 {
   void AssignIf(std::uint32_t choice, const TField25519& other);
 
  private:
-  using TWide = std::array<std::int64_t, 10>;
-  static constexpr int LimbBits(std::size_t limb) { return limb % 2 == 0 ? 26 : 25; }
-  static TField25519 Carry(TWide wide);
-  template <std::size_t I, std::size_t J>
-  static std::int64_t Product(const TField25519& a, const TField25519& b);
+  static constexpr std::size_t kLimbs = 5;
+  static constexpr int kLimbBits = 51;
+  __extension__ using TInt128 = __int128;
+  using TWide = std::array<TInt128, kLimbs>;
+  static TField25519 Carry(const TWide& wide);
+
   TField25519 PowerOf250Ones() const;  // to the power of 2^250 - 1
 
-  std::array<std::int32_t, 10> limbs_;
+  std::array<std::int64_t, kLimbs> limbs_;
 };
 
 }  // namespace vornask
