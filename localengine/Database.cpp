@@ -123,7 +123,9 @@ bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
   deadline_.reset();
   const int result = sqlite3_step(statement);
   running_ = nullptr;
-  if (result != SQLITE_ROW) lock_ = sqlite3_txn_state(Get(), "main");
+  // A transaction that has written keeps its lock until it ends.
+  const bool keepsLock = lock_ == SQLITE_TXN_WRITE && InTransaction();
+  if (result != SQLITE_ROW && !keepsLock) lock_ = sqlite3_txn_state(Get(), "main");
   if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
   if (result == SQLITE_INTERRUPT)
     throw Interrupted(limits.cancelled ? kCancelled : "Timeout expired.");

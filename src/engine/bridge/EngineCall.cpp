@@ -44,7 +44,12 @@ std::int32_t Count(std::size_t size) {
 
 void ThrowNoObject() { throw Exception(adonetconsts::sInvalidHandle); }
 
-TText Argument(std::string_view text) { return {Utf8ToUtf16(text)}; }
+TText::TText(std::string_view text) {
+  if (text.size() <= kShort)
+    shortSize_ = static_cast<std::int32_t>(WriteUtf16(text, short_) - short_);
+  else
+    long_ = Utf8ToUtf16(text);
+}
 
 }  // namespace engine_call
 }  // namespace vornask

@@ -39,11 +39,22 @@ struct TValue {
   std::tuple<T> Values() const { return {value}; }
 };
 
-struct TText {
-  std::u16string units;
+class TText {
+ public:
+  explicit TText(std::string_view text);
+  explicit TText(std::u16string_view text) : long_(text) {}
+  TText(const TText&) = delete;
   std::tuple<const char16_t*, std::int32_t> Values() const {
-    return {units.c_str(), Count(units.size())};
+    if (shortSize_ > 0) return {short_, shortSize_};
+    return {long_.c_str(), Count(long_.size())};
   }
+
+ private:
+  static constexpr std::size_t kShort = 64;  // units, for which no memory is allocated
+
+  char16_t short_[kShort];  // NOLINT: not filled for nothing
+  std::int32_t shortSize_ = 0;
+  std::u16string long_;
 };
 
 struct TByteArray {
@@ -58,8 +69,8 @@ struct TRestrictions {
   std::tuple<const std::uint8_t*> Values() const { return packed.data(); }
 };
 
-TText Argument(std::string_view text);
-inline TText Argument(std::u16string_view text) { return {std::u16string(text)}; }
+inline TText Argument(std::string_view text) { return TText(text); }
+inline TText Argument(std::u16string_view text) { return TText(text); }
 inline TByteArray Argument(std::span<const std::uint8_t> bytes) { return {bytes}; }
 inline TRestrictions Argument(std::span<const std::string> restrictions) {
   return {PackSchemaRestrictions(restrictions)};
