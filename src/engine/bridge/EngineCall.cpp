@@ -45,10 +45,13 @@ std::int32_t Count(std::size_t size) {
 void ThrowNoObject() { throw Exception(adonetconsts::sInvalidHandle); }
 
 TText::TText(std::string_view text) {
-  if (text.size() <= kShort)
-    shortSize_ = static_cast<std::int32_t>(WriteUtf16(text, short_) - short_);
-  else
+  if (text.size() > kShort) {
     long_ = Utf8ToUtf16(text);
+    return;
+  }
+  char16_t* const end = WriteUtf16(text, short_);
+  *end = 0;
+  shortSize_ = static_cast<std::int32_t>(end - short_);
 }
 
 }  // namespace engine_call

@@ -39,6 +39,7 @@ struct TValue {
   std::tuple<T> Values() const { return {value}; }
 };
 
+// A zero follows the text, for an engine that looks for the end by itself.
 class TText {
  public:
   explicit TText(std::string_view text);
@@ -52,7 +53,7 @@ class TText {
  private:
   static constexpr std::size_t kShort = 64;  // units, for which no memory is allocated
 
-  char16_t short_[kShort];  // NOLINT: not filled for nothing
+  char16_t short_[kShort + 1];  // NOLINT: not filled for nothing
   std::int32_t shortSize_ = 0;
   std::u16string long_;
 };

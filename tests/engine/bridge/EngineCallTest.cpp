@@ -85,6 +85,17 @@ TEST_F(EngineCallTest, TextGoesInAsUtf16) {
   EXPECT_EQ(received.size(), 6u);  // a surrogate pair counts twice
 }
 
+TEST_F(EngineCallTest, AZeroFollowsATextOfAnyLength) {
+  api.SetConnectionString = [](Handle, const char16_t* value, std::int32_t count) {
+    received.assign(value, static_cast<std::size_t>(count) + 1);
+    return status;
+  };
+  for (const std::size_t size : {1, 63, 64, 65, 1000}) {
+    connection.SetConnectionString(std::string(size, 'a'));
+    EXPECT_EQ(received, std::u16string(size, u'a') + u'\0');
+  }
+}
+
 TEST_F(EngineCallTest, EmptyTextIsNoNullPointer) {
   connection.SetConnectionString({});
   EXPECT_FALSE(nullPointer);
