@@ -139,24 +139,11 @@ void TPythonConnection::RebuildMapRules() {
   providerRuleCount_ = rules.Count();
 }
 
-void TPythonConnection::AddUserRule(TQXMapRule rule) {
+void TPythonConnection::AddTypeCast(TQXMapRule rule) {
   OutdateStatements();
   TQXMapRules& rules = connection_->GetMapRules();
   rules.AddRule(std::move(rule));
   rules.Move(rules.Count() - 1, rules.Count() - 1 - providerRuleCount_);
-}
-
-void TPythonConnection::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
-  AddUserRule(
-      {.DBType = dbType, .DataType = dataType, .FieldLength = length, .AllowTruncation = true});
-}
-
-void TPythonConnection::AddTypeCast(std::string_view fieldName, TDataType dataType,
-                                    std::int32_t length) {
-  AddUserRule({.FieldName = std::string(fieldName),
-               .DataType = dataType,
-               .FieldLength = length,
-               .AllowTruncation = true});
 }
 
 void TPythonConnection::ClearTypeCast() { RebuildMapRules(); }

@@ -17,7 +17,6 @@
 namespace vornask {
 
 class TPythonCursor;
-struct TQXMapRule;
 
 class TPythonConnection : public TPythonDbObject {
  public:
@@ -63,8 +62,7 @@ class TPythonConnection : public TPythonDbObject {
   std::unique_ptr<TPythonStatement> TakeQuery(std::string_view sql);  // null when there is none
 
   // The user's rules stand before the provider's, in the order in which they were added.
-  void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) override;
-  void AddTypeCast(std::string_view fieldName, TDataType dataType, std::int32_t length) override;
+  void AddTypeCast(TQXMapRule rule) override;
   void ClearTypeCast() override;
 
   void AddCursor(TPythonCursor& cursor) { cursors_.push_back(&cursor); }
@@ -84,7 +82,6 @@ class TPythonConnection : public TPythonDbObject {
   TVariant GetOption(TOption code) const;
   void SetOption(TOption code, const TVariant& value);
   void RebuildMapRules();
-  void AddUserRule(TQXMapRule rule);
   bool TakeFromPool();
 
   std::unique_ptr<TQXConnection> connection_;

@@ -270,19 +270,9 @@ void TPythonCursor::Scroll(std::int64_t value, bool absolute) {
   rowNumber_ = target;
 }
 
-void TPythonCursor::AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) {
+void TPythonCursor::AddTypeCast(TQXMapRule rule) {
   Statement().SQL.clear();
-  RecordSet().GetMapRules().AddRule(
-      {.DBType = dbType, .DataType = dataType, .FieldLength = length, .AllowTruncation = true});
-}
-
-void TPythonCursor::AddTypeCast(std::string_view fieldName, TDataType dataType,
-                                std::int32_t length) {
-  Statement().SQL.clear();
-  RecordSet().GetMapRules().AddRule({.FieldName = std::string(fieldName),
-                                     .DataType = dataType,
-                                     .FieldLength = length,
-                                     .AllowTruncation = true});
+  RecordSet().GetMapRules().AddRule(std::move(rule));
 }
 
 void TPythonCursor::ClearTypeCast() {

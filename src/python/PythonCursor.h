@@ -59,8 +59,7 @@ class TPythonCursor final : public TPythonDbObject {
   std::int64_t GetRowCount() const;
   std::int64_t GetRowNumber() const { return rowNumber_; }
 
-  void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) override;
-  void AddTypeCast(std::string_view fieldName, TDataType dataType, std::int32_t length) override;
+  void AddTypeCast(TQXMapRule rule) override;
   void ClearTypeCast() override;
 
  private:

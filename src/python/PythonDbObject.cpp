@@ -1,6 +1,7 @@
 #include "python/PythonDbObject.h"
 
 #include <optional>
+#include <utility>
 
 #include "python/Messages.h"
 #include "python/PythonDbTypes.h"
@@ -12,43 +13,44 @@
 namespace vornask {
 namespace {
 
-struct TTarget {
-  TDataType DataType;
-  std::int32_t Length;
-};
-
 std::optional<std::int64_t> IntegerValue(PyObject* object) {
   int overflow = 0;
   const long long value = PyLong_AsLongLongAndOverflow(object, &overflow);
   return overflow ? std::nullopt : std::optional<std::int64_t>(value);
 }
 
-// A number stands for text of that length, a type for the data type of its values.
-std::optional<TTarget> ParsePythonTypeArg(PyObject* object) {
+// What the columns become: a number stands for text of that length, a type for the data type of its
+// values.
+std::optional<TQXMapRule> ParsePythonTypeArg(PyObject* object) {
+  TQXMapRule rule{.AllowTruncation = true};
   if (ClassifyObject(object) == TPythonType::ptLong) {
     const auto length = IntegerValue(object);
     if (!length || *length < 0 || *length > INT32_MAX) return std::nullopt;
-    return TTarget{dkString, static_cast<std::int32_t>(*length)};
+    rule.DataType = dkString;
+    rule.FieldLength = static_cast<std::int32_t>(*length);
+  } else {
+    rule.DataType = PythonTypeToDataType(ClassifyType(object));
   }
-  const TDataType type = PythonTypeToDataType(ClassifyType(object));
-  return type == dkUnknown ? std::nullopt : std::optional(TTarget{type, -1});
+  return rule.DataType == dkUnknown ? std::nullopt : std::optional(rule);
 }
 
-void AddDbTypeCast(TPythonDbObject& owner, std::optional<std::int64_t> code, TTarget target) {
+void AddDbTypeCast(TPythonDbObject& owner, std::optional<std::int64_t> code, TQXMapRule rule) {
   if (!code || *code < 1 || *code > UINT16_MAX ||
       !DBTypeInfos().FindTypeInfo(static_cast<std::uint16_t>(*code)))
     FailProgramming(pythonconsts::sInvalidDatabaseType);
-  owner.AddTypeCast(static_cast<std::uint16_t>(*code), target.DataType, target.Length);
+  rule.DBType = static_cast<std::uint16_t>(*code);
+  owner.AddTypeCast(std::move(rule));
 }
 
-void AddTypeCastKey(TPythonDbObject& owner, PyObject* key, TTarget target) {
+void AddTypeCastKey(TPythonDbObject& owner, PyObject* key, TQXMapRule rule) {
   switch (ClassifyObject(key)) {
     case TPythonType::ptLong:
-      return AddDbTypeCast(owner, IntegerValue(key), target);
+      return AddDbTypeCast(owner, IntegerValue(key), std::move(rule));
     case TPythonType::ptDescription:
-      return AddDbTypeCast(owner, TPythonDescriptionType::GetTypeCode(key), target);
+      return AddDbTypeCast(owner, TPythonDescriptionType::GetTypeCode(key), std::move(rule));
     case TPythonType::ptUnicode:
-      return owner.AddTypeCast(TextView(key), target.DataType, target.Length);
+      rule.FieldName = TextView(key);
+      return owner.AddTypeCast(std::move(rule));
     default:
       FailProgramming(pythonconsts::sIncorrectArgumentType);
   }

@@ -1,11 +1,8 @@
 // What connections and cursors have in common: rules for the types that columns are fetched as.
 #pragma once
 
-#include <cstdint>
-#include <string_view>
-
 #include "python/PythonApi.h"
-#include "typemap/DataTypes.h"
+#include "typemap/MapRules.h"
 
 namespace vornask {
 
@@ -13,10 +10,7 @@ class TPythonDbObject {
  public:
   virtual ~TPythonDbObject() = default;
 
-  // Columns of a database type, or the column of a name, become this data type. The length of text
-  // is -1 for any.
-  virtual void AddTypeCast(std::uint16_t dbType, TDataType dataType, std::int32_t length) = 0;
-  virtual void AddTypeCast(std::string_view fieldName, TDataType dataType, std::int32_t length) = 0;
+  virtual void AddTypeCast(TQXMapRule rule) = 0;
   virtual void ClearTypeCast() = 0;
 };
 
