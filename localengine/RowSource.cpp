@@ -79,13 +79,13 @@ void StatementRows::KeepResult(std::span<const Cell> row) {
   kept_.emplace();
   std::vector<Kinds> kinds(typedColumns_.begin(), typedColumns_.end());
   for (; !row.empty(); row = Step()) {
-    for (std::size_t i = 0; i < row.size(); ++i) kinds[i].Add(row[i], typedColumns_[i].type);
+    for (std::size_t i = 0; i < row.size(); ++i)
+      if (typedColumns_[i].typeFollowsValues) kinds[i].Add(row[i], typedColumns_[i].type);
     kept_->Add(row);
   }
   for (std::size_t i = 0; i < typedColumns_.size(); ++i)
-    if (ColumnInfo& column = typedColumns_[i];
-        column.typeFollowsValues && kinds[i].Any() && (!kinds[i].fit || kinds[i].clock))
-      static_cast<DeclaredType&>(column) = {kinds[i].Type(), {}, {}, {}};
+    if (kinds[i].Any() && (!kinds[i].fit || kinds[i].clock))
+      static_cast<DeclaredType&>(typedColumns_[i]) = {kinds[i].Type(), {}, {}, {}};
 }
 
 StatementDescription::StatementDescription(const std::shared_ptr<Statement>& statement,
