@@ -81,7 +81,6 @@ class Registry {
 
     explicit operator bool() const { return slot_ != nullptr; }
     T& operator*() const { return *static_cast<T*>(slot_->object.get()); }
-    T* operator->() const { return &**this; }
     std::shared_ptr<T> Share() const { return std::static_pointer_cast<T>(slot_->object); }
 
    private:
