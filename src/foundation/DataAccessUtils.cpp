@@ -5,7 +5,6 @@
 #include <wchar.h>
 #include <wctype.h>
 
-#include <algorithm>
 #include <cstdint>
 
 #include "foundation/Exceptions.h"
@@ -133,11 +132,7 @@ std::string LowerText(std::string_view text) {
 std::string UpperText(std::string_view text) { return Utf16ToUtf8(UpperText(Utf8ToUtf16(text))); }
 
 bool SameText(std::string_view a, std::string_view b) {
-  if (SameTextAscii(a, b)) return true;
-  const auto isAscii = [](std::string_view text) {
-    return std::ranges::all_of(text, [](char c) { return static_cast<std::uint8_t>(c) < 0x80; });
-  };
-  return !isAscii(a) && !isAscii(b) && UpperText(a) == UpperText(b);
+  return SameTextAscii(a, b) || (!IsAscii(a) && !IsAscii(b) && UpperText(a) == UpperText(b));
 }
 
 bool TryEncodeDateTimeMs(const TDateParts& date, const TTimeParts& time, TDateTime& value) {

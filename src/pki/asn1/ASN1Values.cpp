@@ -1,7 +1,5 @@
 #include "pki/asn1/ASN1Values.h"
 
-#include <algorithm>
-
 #include "foundation/DateTime.h"
 #include "foundation/Encoding.h"
 #include "foundation/Hex.h"
@@ -23,13 +21,9 @@ std::string_view AsText(TByteView bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-bool IsAscii(TByteView bytes) {
-  return std::all_of(bytes.begin(), bytes.end(), [](std::uint8_t byte) { return byte < 0x80; });
-}
-
 std::string ReadUtf8(TByteView content) {
-  if (IsAscii(content)) return std::string(AsText(content));
-  return Utf16ToUtf8(Utf8ToUtf16(AsText(content)));
+  const std::string_view text = AsText(content);
+  return IsAscii(text) ? std::string(text) : Utf16ToUtf8(Utf8ToUtf16(text));
 }
 
 // The string types with a byte for each character, by their definition.
