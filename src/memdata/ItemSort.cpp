@@ -9,6 +9,7 @@
 #include <type_traits>
 
 #include "foundation/DataAccessUtils.h"
+#include "foundation/Encoding.h"
 #include "foundation/Text.h"
 #include "memdata/VariantMath.h"
 
@@ -62,13 +63,8 @@ struct TTextKey {
 
 // The codes of UTF-16 text as bytes in the same order.
 std::string CodeKey(std::u16string_view text) {
-  std::string key;
-  key.reserve(2 * text.size());
-  for (const char16_t unit : text) {
-    key += static_cast<char>(unit >> 8);
-    key += static_cast<char>(unit & 0xFF);
-  }
-  return key;
+  const TBytes bytes = Encoding::BigEndianUnicode().GetWideBytes(text);
+  return {bytes.begin(), bytes.end()};
 }
 
 // A merge sort that keeps the order of equal elements. The library's may not be used: variants of
