@@ -8,6 +8,7 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
+#include "memdata/Messages.h"
 
 #if defined(__SANITIZE_ADDRESS__)
 #include <sanitizer/asan_interface.h>
@@ -15,7 +16,6 @@
 #define ASAN_POISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
 #define ASAN_UNPOISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
 #endif
-#include "memdata/Messages.h"
 
 namespace vornask {
 
