@@ -196,11 +196,8 @@ class TSchemaRows {
 // `types` is a list such as "UNIQUE, FOREIGN KEY"; an empty one leaves nothing out.
 bool IsWanted(const TCollection& collection, std::string_view types) {
   if (collection.ConstraintType.empty() || Trim(types).empty()) return true;
-  while (!types.empty()) {
-    const std::size_t end = std::min(types.find(','), types.size());
-    if (SameTextAscii(Trim(types.substr(0, end)), collection.ConstraintType)) return true;
-    types.remove_prefix(std::min(end + 1, types.size()));
-  }
+  while (!types.empty())
+    if (SameTextAscii(Trim(TakePart(types, ',')), collection.ConstraintType)) return true;
   return false;
 }
 

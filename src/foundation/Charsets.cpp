@@ -167,11 +167,8 @@ constexpr TCharset kCharsets[] = {
 };
 
 bool Contains(std::string_view names, std::string_view name) {
-  while (!names.empty()) {
-    const std::string_view first = names.substr(0, names.find(' '));
-    if (SameTextAscii(first, name)) return true;
-    names.remove_prefix(first.size() == names.size() ? first.size() : first.size() + 1);
-  }
+  while (!names.empty())
+    if (SameTextAscii(TakePart(names, ' '), name)) return true;
   return false;
 }
 

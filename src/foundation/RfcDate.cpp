@@ -31,14 +31,6 @@ void TrimLeft(std::string_view& text) {
   while (!text.empty() && text.front() >= '\0' && text.front() <= ' ') text.remove_prefix(1);
 }
 
-// The text before the separator, which goes as well; all of it when there is none.
-std::string_view TakeToken(std::string_view& text, char separator) {
-  const std::size_t end = text.find(separator);
-  const std::string_view token = text.substr(0, end);
-  text = end == text.npos ? std::string_view() : text.substr(end + 1);
-  return token;
-}
-
 bool ReadNumber(std::string_view text, int& number) {
   if (text.starts_with('-')) return false;
   const char* end = text.data() + text.size();
@@ -84,9 +76,9 @@ TTimeParts ReadTime(std::string_view text, char halfDay) {
   const char separator = text.find(':') != text.npos ? ':' : '.';
   if (separator == ':') text = text.substr(0, text.find('.'));
   TTimeParts time;
-  time.Hour = NumberOr(TakeToken(text, separator), 0);
-  time.Minute = NumberOr(TakeToken(text, separator), 0);
-  time.Second = NumberOr(TakeToken(text, separator), 0);
+  time.Hour = NumberOr(TakePart(text, separator), 0);
+  time.Minute = NumberOr(TakePart(text, separator), 0);
+  time.Second = NumberOr(TakePart(text, separator), 0);
   if (halfDay == 'A' && time.Hour == 12) time.Hour = 0;
   if (halfDay == 'P' && time.Hour < 12) time.Hour += 12;
   return time;
@@ -97,9 +89,9 @@ void TakeDayAndMonth(std::string_view& text, TDateParts& date) {
   const std::size_t hyphen = text.find('-');
   const bool hyphened = hyphen != text.npos && hyphen > 0 && hyphen < text.find(' ');
   const char separator = hyphened ? '-' : ' ';
-  std::string_view day = TakeToken(text, separator);
+  std::string_view day = TakePart(text, separator);
   TrimLeft(text);
-  std::string_view month = TakeToken(text, separator);
+  std::string_view month = TakePart(text, separator);
   if (MonthNameIndex(day) != 0) std::swap(day, month);
   date.Day = NumberOr(day, 1);
   date.Month = MonthNameIndex(month);
@@ -112,11 +104,11 @@ bool ParseDateText(std::string& text, TDateTime& value) {
   TDateParts date;
   TakeDayAndMonth(rest, date);
   TrimLeft(rest);
-  std::string_view year = TakeToken(rest, ' ');
+  std::string_view year = TakePart(rest, ' ');
   std::string timeFirst;
   if (!ReadNumber(year, date.Year)) {
     timeFirst = year;
-    year = TakeToken(rest, ' ');
+    year = TakePart(rest, ' ');
     if (!ReadNumber(year, date.Year)) return false;
     timeFirst.append(" ").append(rest);
     rest = Trim(timeFirst);
@@ -126,7 +118,7 @@ bool ParseDateText(std::string& text, TDateTime& value) {
   const char halfDay = TakeHalfDay(rest);
   TTimeParts time;
   if (rest.substr(0, rest.find(' ')).find_first_of(":.") != rest.npos)
-    time = ReadTime(TakeToken(rest, ' '), halfDay);
+    time = ReadTime(TakePart(rest, ' '), halfDay);
   value = EncodeDateTime(date, time);
   TrimLeft(rest);
   text = std::string(rest);
@@ -146,7 +138,7 @@ int MonthNameIndex(std::string_view name) {
   if (name.empty()) return 0;
   for (std::size_t i = 0; i < kMonthNames.size(); ++i)
     for (std::string_view names = kMonthNames[i]; !names.empty();)
-      if (SameTextAscii(TakeToken(names, ' '), name)) return static_cast<int>(i) + 1;
+      if (SameTextAscii(TakePart(names, ' '), name)) return static_cast<int>(i) + 1;
   return 0;
 }
 

@@ -255,4 +255,10 @@ std::string_view Trim(std::string_view text) {
   return text;
 }
 
+std::string_view TakePart(std::string_view& text, char delimiter) {
+  const std::string_view part = text.substr(0, text.find(delimiter));
+  text.remove_prefix(std::min(part.size() + 1, text.size()));
+  return part;
+}
+
 }  // namespace vornask

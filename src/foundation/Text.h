@@ -53,4 +53,8 @@ bool SameTextAscii(std::string_view a, std::string_view b);
 // Without the characters 0 to 32 at both ends.
 std::string_view Trim(std::string_view text);
 
+// Takes off the text what stands before the first delimiter, which goes as well; all of it when
+// there is none.
+std::string_view TakePart(std::string_view& text, char delimiter);
+
 }  // namespace vornask

@@ -1,6 +1,5 @@
 #include "foundation/TimeZone.h"
 
-#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 #include <ctime>
@@ -108,11 +107,10 @@ std::string ZoneOffsetText(int minutes, bool useGmt) {
 std::string ZoneAbbreviationToOffsetText(std::string_view abbreviation) {
   std::string_view zones = kZones;
   while (!zones.empty()) {
-    const std::string_view zone = zones.substr(0, zones.find(' '));
+    const std::string_view zone = TakePart(zones, ' ');
     const std::size_t nameLength = zone.size() - 5;
     if (SameTextAscii(zone.substr(0, nameLength), abbreviation))
       return std::string(zone.substr(nameLength));
-    zones.remove_prefix(std::min(zone.size() + 1, zones.size()));
   }
   return "-0000";
 }

@@ -84,18 +84,13 @@ void TVlHttpParser::SplitHeaderLine(std::string_view line, std::string& name, st
 
 std::vector<std::string> TVlHttpParser::Split(std::string_view text, char delimiter) {
   std::vector<std::string> pieces;
-  while (!text.empty()) {
-    const std::size_t end = std::min(text.find(delimiter), text.size());
-    pieces.emplace_back(Trim(text.substr(0, end)));
-    text.remove_prefix(std::min(end + 1, text.size()));
-  }
+  while (!text.empty()) pieces.emplace_back(Trim(TakePart(text, delimiter)));
   return pieces;
 }
 
 std::string TVlHttpParser::GetToken(std::string_view text, char delimiter, int index) {
-  for (; index > 1 && !text.empty(); --index)
-    text.remove_prefix(std::min(text.find(delimiter), text.size() - 1) + 1);
-  return std::string(text.substr(0, text.find(delimiter)));
+  for (; index > 1 && !text.empty(); --index) TakePart(text, delimiter);
+  return std::string(TakePart(text, delimiter));
 }
 
 int TVlHttpParser::CountChar(std::string_view text, char character) {

@@ -22,13 +22,6 @@ constexpr auto kSkipTime = std::chrono::milliseconds(500);
 
 constexpr int kFirstFinalStatus = 200;
 
-// Up to the next blank, which is dropped.
-std::string_view TakeWord(std::string_view& text) {
-  const std::string_view word = text.substr(0, text.find(' '));
-  text.remove_prefix(std::min(word.size() + 1, text.size()));
-  return word;
-}
-
 }  // namespace
 
 TVlHttpWebResponse::TVlHttpWebResponse(std::unique_ptr<TVlSecureConnection> connection,
@@ -66,8 +59,8 @@ void TVlHttpWebResponse::ReadStatusLine(std::string_view line) {
   if (!SameTextAscii(line.substr(0, kProtocol.size()), kProtocol))
     throw HttpException(0, "Unknown protocol");
   line.remove_prefix(kProtocol.size());
-  ProtocolVersion = TVlVersion::Parse(TakeWord(line));
-  const auto status = ParseLength(TakeWord(line), 10);
+  ProtocolVersion = TVlVersion::Parse(TakePart(line, ' '));
+  const auto status = ParseLength(TakePart(line, ' '), 10);
   if (!status || *status < 100 || *status > 999)
     throw HttpException(0, "Protocol error: message is invalid");
   StatusCode = static_cast<int>(*status);

@@ -1,11 +1,11 @@
 #include "pubkey/PuttyKeyFile.h"
 
-#include <algorithm>
 #include <string>
 
 #include "crypto/CipherFactory.h"
 #include "foundation/Base64.h"
 #include "foundation/Hex.h"
+#include "foundation/Text.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/KeyNumbers.h"
 #include "pubkey/Pem.h"
@@ -34,8 +34,7 @@ class TFileLines {
 
   std::string_view ReadLine() {
     if (rest_.empty()) throw EVlError(TVlErrorCode::seWrongDataFormat);
-    std::string_view line = rest_.substr(0, rest_.find('\n'));
-    rest_.remove_prefix(std::min(line.size() + 1, rest_.size()));
+    std::string_view line = TakePart(rest_, '\n');
     if (line.ends_with('\r')) line.remove_suffix(1);
     return line;
   }

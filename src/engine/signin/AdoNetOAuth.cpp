@@ -10,6 +10,7 @@
 #include "foundation/Base64.h"
 #include "foundation/Format.h"
 #include "foundation/OperationExceptions.h"
+#include "foundation/Text.h"
 #include "foundation/VlUtils.h"
 #include "http/VlHttpParser.h"
 #include "json/VlJson.h"
@@ -23,8 +24,7 @@ constexpr int kTokenRequestTimeout = 30;  // seconds
 TStrValueStringList ParseQuery(std::string_view query) {
   TStrValueStringList values;
   while (!query.empty()) {
-    const std::string_view part = query.substr(0, query.find('&'));
-    query.remove_prefix(std::min(part.size() + 1, query.size()));
+    const std::string_view part = TakePart(query, '&');
     if (const std::size_t equals = part.find('='); equals != std::string_view::npos)
       values.Add(part.substr(0, equals), UrlDecode(part.substr(equals + 1)));
   }

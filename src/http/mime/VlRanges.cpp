@@ -17,13 +17,6 @@ std::string ShowPosition(std::int64_t position) {
   return position < 0 ? std::string() : std::to_string(position);
 }
 
-// What stands before the delimiter, which is dropped; everything without one.
-std::string_view TakePart(std::string_view& text, char delimiter) {
-  const std::string_view part = text.substr(0, text.find(delimiter));
-  text.remove_prefix(std::min(part.size() + 1, text.size()));
-  return part;
-}
-
 }  // namespace
 
 std::string TVlRangeItem::GetText() const {
