@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/Hex.h"
+#include "foundation/JoinTexts.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -113,13 +114,8 @@ std::string TVlHttpParser::ReplaceListItem(std::string_view list, std::string_vi
     pieces.emplace_back(newItem);
   else
     *found = newItem;
-  std::string result;
-  for (const std::string& piece : pieces) {
-    if (piece.empty()) continue;
-    if (!result.empty()) result += ", ";
-    result += piece;
-  }
-  return result;
+  std::erase(pieces, "");
+  return JoinTexts(pieces, ", ", [](std::string_view piece) { return piece; });
 }
 
 TStrValueStringList TVlHttpParser::ParseParameters(std::string_view text) {

@@ -1,6 +1,7 @@
 #include "json/websocket/VlSignalRMessages.h"
 
 #include "foundation/Format.h"
+#include "foundation/JoinTexts.h"
 #include "foundation/OperationExceptions.h"
 #include "json/websocket/SignalRConsts.h"
 
@@ -9,16 +10,6 @@ namespace {
 
 std::string ToText(const TVariant& value) {
   return value.IsEmptyOrNull() ? "<null>" : value.ToText();
-}
-
-template <class T, class TextOf>
-std::string Join(const std::vector<T>& values, TextOf textOf) {
-  std::string text;
-  for (const T& value : values) {
-    if (&value != values.data()) text += ", ";
-    text += textOf(value);
-  }
-  return text;
 }
 
 template <class Handler, class Argument>
@@ -45,8 +36,8 @@ TVlHubMethodInvocationMessage::TVlHubMethodInvocationMessage(std::string invocat
 }
 
 std::string TVlHubMethodInvocationMessage::Describe(std::string_view pattern) const {
-  return Format(pattern, InvocationId, Target, Join(Arguments, ToText),
-                Join(StreamIds, [](const std::string& id) { return id; }));
+  return Format(pattern, InvocationId, Target, JoinTexts(Arguments, ", ", ToText),
+                JoinTexts(StreamIds, ", ", [](std::string_view id) { return id; }));
 }
 
 std::string TVlInvocationMessage::AsString() const {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/JoinTexts.h"
 #include "foundation/VlErrors.h"
 #include "pki/asn1/ASN1Values.h"
-#include "pki/certificate/JoinTexts.h"
 
 namespace vornask {
 namespace {

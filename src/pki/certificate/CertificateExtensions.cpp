@@ -4,8 +4,8 @@
 
 #include "foundation/Format.h"
 #include "foundation/Hex.h"
+#include "foundation/JoinTexts.h"
 #include "pki/asn1/OidNames.h"
-#include "pki/certificate/JoinTexts.h"
 
 namespace vornask {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "foundation/JoinTexts.h"
 #include "foundation/VlErrors.h"
-#include "pki/certificate/JoinTexts.h"
 
 namespace vornask {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/JoinTexts.h"
 #include "foundation/Text.h"
-#include "pki/certificate/JoinTexts.h"
 
 namespace vornask {
 namespace {
