@@ -14,6 +14,13 @@ void SkipLineFeed(TStream& stream) {
 
 }  // namespace
 
+TBytes WriteToBytes(const std::function<void(TStream&)>& write) {
+  TMemoryStream target;
+  write(target);
+  const auto bytes = target.Bytes();
+  return TBytes(bytes.begin(), bytes.end());
+}
+
 void TStreamUtils::WriteLine(TStream& stream, std::string_view text) {
   const std::string line = std::string(text) + '\n';
   stream.WriteBuffer({reinterpret_cast<const std::uint8_t*>(line.data()), line.size()});

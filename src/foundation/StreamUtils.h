@@ -1,12 +1,14 @@
-// Lines of text on streams, and a stretch of a stream.
+// Lines of text on streams, a stretch of a stream, and what is written to one as bytes.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <string>
 #include <string_view>
 
+#include "foundation/Bytes.h"
 #include "foundation/Encoding.h"
 #include "foundation/Stream.h"
 
@@ -18,6 +20,9 @@ struct TVlStreamInfo {
   std::int64_t Position = 0;
   std::int64_t Count = 0;
 };
+
+// What `write` writes, in memory.
+TBytes WriteToBytes(const std::function<void(TStream&)>& write);
 
 class TStreamUtils {
  public:

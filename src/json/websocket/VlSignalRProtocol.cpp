@@ -5,6 +5,7 @@
 
 #include "foundation/Format.h"
 #include "foundation/OperationExceptions.h"
+#include "foundation/StreamUtils.h"
 #include "json/JSONTextWriter.h"
 #include "json/websocket/HubMessageReader.h"
 #include "json/websocket/SignalRConsts.h"
@@ -101,9 +102,7 @@ void TVlJsonHubProtocol::WriteMessage(const TVlHubMessage& message, TStream& out
 }
 
 TBytes TVlJsonHubProtocol::GetMessageBytes(const TVlHubMessage& message) {
-  TMemoryStream stream;
-  WriteMessage(message, stream);
-  return {stream.Bytes().begin(), stream.Bytes().end()};
+  return WriteToBytes([&](TStream& output) { WriteMessage(message, output); });
 }
 
 }  // namespace vornask

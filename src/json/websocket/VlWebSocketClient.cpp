@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/Format.h"
+#include "foundation/StreamUtils.h"
 
 namespace vornask {
 namespace {
@@ -266,9 +267,7 @@ std::size_t TVlWebSocketClient::Receive(std::span<std::uint8_t> target,
 }
 
 TBytes TVlWebSocketClient::ReceiveMessage(TVlWebSocketMessageType& type, TTimeout timeout) {
-  TMemoryStream stream;
-  ReceiveMessage(stream, type, timeout);
-  return {stream.Bytes().begin(), stream.Bytes().end()};
+  return WriteToBytes([&](TStream& stream) { ReceiveMessage(stream, type, timeout); });
 }
 
 void TVlWebSocketClient::ReceiveMessage(TStream& stream, TVlWebSocketMessageType& type,

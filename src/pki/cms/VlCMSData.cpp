@@ -75,13 +75,6 @@ std::int64_t DecodeBody(TStream& source, std::int64_t position, TStream& target)
 
 }  // namespace
 
-TBytes WriteToBytes(const std::function<void(TStream&)>& write) {
-  TMemoryStream target;
-  write(target);
-  const auto bytes = target.Bytes();
-  return TBytes(bytes.begin(), bytes.end());
-}
-
 TVlCMSWriter::TVlCMSWriter(TStream& target, TVlCMSEncoding encoding)
     : target_(target), encoding_(encoding) {
   if (encoding_ == cePEM) WriteText(std::string(kHeader) + '\n');

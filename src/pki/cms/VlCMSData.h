@@ -35,9 +35,6 @@ class TVlCMSWriter {
   TBytes rest_;  // less than a line
 };
 
-// What `write` writes, in memory.
-TBytes WriteToBytes(const std::function<void(TStream&)>& write);
-
 class TVlCMSData {
  public:
   TVlCMSEncoding Encoding = TVlCMSEncoding::ceDER;  // for writing

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "crypto/CipherFactory.h"
+#include "foundation/StreamUtils.h"
 #include "foundation/VlErrors.h"
 
 namespace vornask {

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "crypto/CipherFactory.h"
+#include "foundation/StreamUtils.h"
 #include "foundation/VlErrors.h"
 
 namespace vornask {

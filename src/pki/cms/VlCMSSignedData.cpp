@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "foundation/StreamUtils.h"
 #include "foundation/VlErrors.h"
 
 namespace vornask {
