@@ -17,8 +17,7 @@ void TVlCustomBase64Coder::SetCodingTable(std::string_view alphabet, char paddin
 }
 
 void TVlCustomBase64Coder::AppendEncoded(TByteView input, TBytes& output) const {
-  const std::string text = code_.Encode(input);
-  output.insert(output.end(), text.begin(), text.end());
+  Append(output, code_.Encode(input));
 }
 
 std::size_t TVlBase64Coder::DecodeBlock(TByteView input, bool& isLast, TBytes& output) {
@@ -46,7 +45,7 @@ void TVlCoderMIME::EncodeBlock(TByteView input, TBytes& output) {
   while (!input.empty()) {
     const std::size_t count = std::min(input.size(), kLineSize);
     AppendEncoded(input.first(count), output);
-    output.insert(output.end(), {'\r', '\n'});
+    Append(output, "\r\n");
     input = input.subspan(count);
   }
 }

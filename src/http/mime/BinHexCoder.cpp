@@ -118,11 +118,11 @@ void TVlBinHex4Coder::EncodeBlock(TByteView input, TBytes& output) {
   AppendEncoded(EscapeRepeats(file.Bytes), text);
   while (text.back() == static_cast<std::uint8_t>(code_.GetPadding())) text.pop_back();
   text.push_back(':');
-  output.insert(output.end(), kIntroduction.begin(), kIntroduction.end());
+  Append(output, kIntroduction);
   for (TByteView rest = text; !rest.empty();) {
     const TByteView line = rest.first(std::min(rest.size(), kLineSize));
     output.insert(output.end(), line.begin(), line.end());
-    output.insert(output.end(), {'\r', '\n'});
+    Append(output, "\r\n");
     rest = rest.subspan(line.size());
   }
 }

@@ -13,9 +13,6 @@ constexpr int kFullLine = 73;  // an escape and "=" still fit into 76 characters
 bool IsLineEnd(std::uint8_t byte) { return byte == '\r' || byte == '\n'; }
 bool IsVisible(std::uint8_t byte) { return byte > ' ' && byte < 0x7F; }
 
-void Append(TBytes& output, std::string_view text) {
-  output.insert(output.end(), text.begin(), text.end());
-}
 std::string Escape(std::uint8_t byte) { return '=' + BinToHex({&byte, 1}); }
 
 // What follows a "=".

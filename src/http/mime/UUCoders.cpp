@@ -37,7 +37,7 @@ void TVlCustomCoderUUE::EncodeBlock(TByteView input, TBytes& output) {
     const std::size_t count = std::min(input.size(), kLineSize);
     output.push_back(static_cast<std::uint8_t>(code_.GetCharacter(count)));
     AppendEncoded(input.first(count), output);
-    output.insert(output.end(), {'\r', '\n'});
+    Append(output, "\r\n");
     input = input.subspan(count);
   }
 }

@@ -7,10 +7,6 @@
 namespace vornask {
 namespace {
 
-void Append(TBytes& bytes, std::string_view text) {
-  bytes.insert(bytes.end(), text.begin(), text.end());
-}
-
 std::int64_t GetTotal(TStream& input, TStream& output, std::int64_t count) {
   if (&input == &output) throw ArgumentException("Invalid input arguments InStream, OutStream");
   const std::int64_t rest = std::max<std::int64_t>(input.GetSize() - input.GetPosition(), 0);
@@ -23,6 +19,10 @@ std::size_t GetNextBlock(std::int64_t left, std::size_t blockSize) {
 }
 
 }  // namespace
+
+void TVlCoder::Append(TBytes& output, std::string_view text) {
+  output.insert(output.end(), text.begin(), text.end());
+}
 
 TBytes TVlCoder::Encode(TByteView bytes) {
   Start();

@@ -33,6 +33,8 @@ class TVlCoder {
   void DecodeStream(TStream& input, TStream& output, std::int64_t count = -1);
 
  protected:
+  static void Append(TBytes& output, std::string_view text);
+
   virtual void Start() {}  // a new text
   virtual std::string GetEncodeHeader() const { return {}; }
   virtual std::string GetEncodeFooter() const { return {}; }
