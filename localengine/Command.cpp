@@ -98,7 +98,7 @@ std::shared_ptr<DataReader> Command::ExecuteCommandReader2(std::int32_t behavior
     source = std::make_unique<StatementRows>(std::move(statement), limits_);
   }
   auto reader = std::make_shared<DataReader>(std::move(source), connection_->DecimalSeparator());
-  connection_->CloseWithConnection(reader);
+  if (reader->GetDataReaderHasRows()) connection_->CloseWithConnection(reader);
   return reader;
 }
 
@@ -125,11 +125,11 @@ std::shared_ptr<Statement> Command::Compile() {
 }
 
 void Command::BindParameters(Statement& statement) const {
-  for (int i = 1; i <= statement.ParameterCount(); ++i) {
-    const std::string_view name = statement.ParameterName(i);
-    const Parameter* parameter = parameters_->Find(name, static_cast<std::size_t>(i) - 1);
-    if (!parameter) throw Exception("The parameter '" + std::string(name) + "' has no value.");
-    statement.Bind(i, parameter->GetValue());
+  int number = 0;
+  for (const std::string& name : statement.Parameters()) {
+    const Parameter* parameter = parameters_->Find(name, static_cast<std::size_t>(number));
+    if (!parameter) throw Exception("The parameter '" + name + "' has no value.");
+    statement.Bind(++number, parameter->GetValue());
   }
 }
 

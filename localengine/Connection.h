@@ -29,7 +29,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const std::shared_ptr<Database>& GetDatabase() const;  // a failure while closed
   const Limits& GetLimits() const { return limits_; }
   char DecimalSeparator() const { return decimalSeparator_; }
-  // A reader ends with its connection, so that no lock outlives it.
+  // A reader with rows ends with its connection, so that no lock outlives it.
   void CloseWithConnection(const std::shared_ptr<DataReader>& reader);
   // To call before a statement that writes. Each transaction waits for the disk, mostly for the
   // journal file that comes and goes with it: from now on the file stays until the connection ends.

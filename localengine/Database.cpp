@@ -159,11 +159,10 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
   if (!compile(rest, second, rest) || second)
     throw Exception("Only one statement can run at a time.");
   changesRows_ = !ReadOnly() && IsRowChange(sql);
-}
-
-std::string_view Statement::ParameterName(int index) const {
-  const char* name = sqlite3_bind_parameter_name(Get(), index);
-  return name ? std::string_view(name).substr(1) : std::string_view("?");
+  for (int number = 1; number <= sqlite3_bind_parameter_count(Get()); ++number) {
+    const char* name = sqlite3_bind_parameter_name(Get(), number);
+    parameters_.emplace_back(name ? name + 1 : "?");
+  }
 }
 
 const std::vector<ColumnInfo>& Statement::Columns() {
@@ -172,24 +171,24 @@ const std::vector<ColumnInfo>& Statement::Columns() {
   return columns_;
 }
 
-void Statement::Bind(int index, const Cell& value) {
+void Statement::Bind(int number, const Cell& value) {
   // Without columns, the first step is the last one. Else SQLite needs a copy.
   const auto lifetime = ColumnCount() == 0 ? SQLITE_STATIC : SQLITE_TRANSIENT;
   const auto bind = [&](const auto& held) {
     using Held = std::decay_t<decltype(held)>;
     if constexpr (std::is_same_v<Held, std::monostate>) {
-      return sqlite3_bind_null(Get(), index);
+      return sqlite3_bind_null(Get(), number);
     } else if constexpr (std::is_same_v<Held, std::int64_t>) {
-      return sqlite3_bind_int64(Get(), index, held);
+      return sqlite3_bind_int64(Get(), number, held);
     } else if constexpr (std::is_same_v<Held, double>) {
-      return sqlite3_bind_double(Get(), index, held);
+      return sqlite3_bind_double(Get(), number, held);
     } else if constexpr (std::is_same_v<Held, std::string_view>) {
       // A null pointer would make an empty text NULL.
-      return sqlite3_bind_text64(Get(), index, held.data() ? held.data() : "", held.size(),
+      return sqlite3_bind_text64(Get(), number, held.data() ? held.data() : "", held.size(),
                                  lifetime, SQLITE_UTF8);
     } else {
-      return held.empty() ? sqlite3_bind_zeroblob(Get(), index, 0)
-                          : sqlite3_bind_blob64(Get(), index, held.data(), held.size(), lifetime);
+      return held.empty() ? sqlite3_bind_zeroblob(Get(), number, 0)
+                          : sqlite3_bind_blob64(Get(), number, held.data(), held.size(), lifetime);
     }
   };
   if (std::visit(bind, value) != SQLITE_OK) database_->Fail();

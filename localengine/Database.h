@@ -85,9 +85,9 @@ class Statement {
   const std::shared_ptr<Database>& GetDatabase() const { return database_; }
   sqlite3_stmt* Get() const { return statement_.get(); }
 
-  int ParameterCount() const { return sqlite3_bind_parameter_count(Get()); }
-  std::string_view ParameterName(int index) const;  // from 1; "name", or "?"
-  void Bind(int index, const Cell& value);  // a text or bytes must live until the next Next()
+  const std::vector<std::string>& Parameters() const { return parameters_; }  // names, or "?"
+  // Parameters count from 1. A text or bytes must live until the next Next().
+  void Bind(int number, const Cell& value);
 
   int ColumnCount() const { return sqlite3_column_count(Get()); }
   // What is known without the values. SQLite notices a changed table at the first Next().
@@ -113,6 +113,7 @@ class Statement {
   Compiled statement_;
   bool readsView_ = false;
   bool changesRows_;
+  std::vector<std::string> parameters_;
   std::vector<Cell> row_;
   std::vector<ColumnInfo> columns_;
   int describedAfter_ = -1;  // so many times had SQLite compiled the statement anew

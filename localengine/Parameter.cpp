@@ -42,13 +42,10 @@ void Parameter::SetText(std::u16string_view text) {
   AppendUtf8(*held, text);
 }
 
-const Parameter* ParameterCollection::Find(std::string_view name, std::size_t likelyIndex) const {
+const Parameter* ParameterCollection::Find(std::string_view name) const {
   const auto isNamed = [name = WithoutMarker(name)](const auto& held) {
-    const std::string& own = held->GetParameterName();
-    return own == name || SameTextAscii(WithoutMarker(own), name);
+    return SameTextAscii(WithoutMarker(held->GetParameterName()), name);
   };
-  if (likelyIndex < parameters_.size() && isNamed(parameters_[likelyIndex]))
-    return parameters_[likelyIndex].get();
   const auto found = std::find_if(parameters_.begin(), parameters_.end(), isNamed);
   return found == parameters_.end() ? nullptr : found->get();
 }

@@ -126,7 +126,12 @@ class Parameter {
 class ParameterCollection {
  public:
   // The parameter of that name, or null.
-  const Parameter* Find(std::string_view name, std::size_t likelyIndex = 0) const;
+  const Parameter* Find(std::string_view name, std::size_t likelyIndex) const {
+    const bool isThere =
+        likelyIndex < parameters_.size() && parameters_[likelyIndex]->GetParameterName() == name;
+    return isThere ? parameters_[likelyIndex].get() : Find(name);
+  }
+  const Parameter* Find(std::string_view name) const;
 
   static Status ReleaseParameterCollection(Handle handle) {
     return Registry::Get().Release<ParameterCollection>(handle);

@@ -43,10 +43,9 @@ std::size_t TParamDesc::Checked(std::int32_t index) const {
   return static_cast<std::size_t>(index);
 }
 
-bool TParamDesc::GetItemNull(std::int32_t index) const {
-  const TVariant& value = GetItemValue(index);
+bool TParamDesc::IsNullBlob(const TVariant& value) {
   const TBlob* blob = BlobOf(value);
-  return blob ? blob->IsNull() : value.IsEmptyOrNull();
+  return blob && blob->IsNull();
 }
 
 TBlob& TParamDesc::GetItemBlob(std::int32_t index) {

@@ -38,7 +38,8 @@ class TParamDesc {
   // A single value, or the first of an array. Setting an array of variants sets all values.
   const TVariant& GetValue() const { return values_.front(); }
   void SetValue(TVariant value);
-  bool GetNull() const { return GetItemNull(0); }  // no value, or the database's NULL
+  void SetText(std::string_view text) { values_.front().SetText(text); }
+  bool GetNull() const { return IsNull(GetValue()); }  // no value, or the database's NULL
   void SetNull(bool value) { values_.front() = value ? TVariant(TVariant::Null{}) : TVariant(); }
 
   // Values by index, for a command that runs once for each of them. ERangeError outside the array.
@@ -48,13 +49,17 @@ class TParamDesc {
   void SetItemValue(std::int32_t index, TVariant value) {
     values_[Checked(index)] = std::move(value);
   }
-  bool GetItemNull(std::int32_t index) const;
+  bool GetItemNull(std::int32_t index) const { return IsNull(GetItemValue(index)); }
   void SetItemNull(std::int32_t index) { SetItemValue(index, TVariant::Null{}); }
 
   // The blob of a large-object parameter's value; made on first use.
   TBlob& GetItemBlob(std::int32_t index);
 
  private:
+  static bool IsNull(const TVariant& value) {
+    return value.IsEmptyOrNull() || (value.Is<TVariant::Object>() && IsNullBlob(value));
+  }
+  static bool IsNullBlob(const TVariant& value);
   std::size_t Checked(std::int32_t index) const;
 
   std::string name_;

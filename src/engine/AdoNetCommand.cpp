@@ -1,6 +1,5 @@
 #include "engine/AdoNetCommand.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "engine/AdoNetColumnTypes.h"
@@ -95,17 +94,19 @@ void TAdoNetCommand::Unprepare() {
 }
 
 void TAdoNetCommand::FreeDataReader() {
-  if (const auto reader = std::exchange(dataReader_, nullptr)) reader->Close();
+  if (!dataReader_) return;
+  try {
+    dataReader_->Close();
+  } catch (...) {
+    dataReader_.reset();
+    throw;
+  }
+  dataReader_.reset();
 }
 
 void TAdoNetCommand::Close() {
   if (cursorState_ > TCursorState::csPrepared) cursorState_ = TCursorState::csPrepared;
   FreeDataReader();
-}
-
-std::unique_ptr<TAdoNetDataReader> TAdoNetCommand::ExecuteEngineReader(
-    TAdoNetCommandBehavior behavior) {
-  return std::make_unique<TAdoNetDataReader>(engineCommand_->ExecuteCommandReader2(behavior));
 }
 
 // The engine knows best whether a statement returns rows.
@@ -118,8 +119,8 @@ void TAdoNetCommand::NoteRows() {
 
 void TAdoNetCommand::OpenSchemaReader() {
   if (dataReader_) return;
-  dataReader_ = ExecuteEngineReader(TAdoNetCommandBehavior::ancbSchemaOnly |
-                                    TAdoNetCommandBehavior::ancbKeyInfo);
+  dataReader_.emplace(engineCommand_->ExecuteCommandReader2(TAdoNetCommandBehavior::ancbSchemaOnly |
+                                                            TAdoNetCommandBehavior::ancbKeyInfo));
   NoteRows();
 }
 
@@ -143,7 +144,7 @@ void TAdoNetCommand::Run() {
   FreeDataReader();
   BindParams();
   cursorState_ = TCursorState::csExecuting;
-  dataReader_ = ExecuteEngineReader(TAdoNetCommandBehavior::ancbKeyInfo);
+  dataReader_.emplace(engineCommand_->ExecuteCommandReader2(TAdoNetCommandBehavior::ancbKeyInfo));
   ReadOutParams();
   NoteRows();
   if (commandType_ == TCommandType::ctCursor) {
@@ -165,13 +166,14 @@ bool TAdoNetCommand::TBoundParam::Fits(const TParamDesc& param) const {
 }
 
 void TAdoNetCommand::BindParams() {
-  const bool isBound = std::ranges::equal(
-      boundParams_, GetParams(),
-      [](const TBoundParam& bound, const auto& param) { return bound.Fits(*param); });
-  if (!isBound) return MakeEngineParams();
-  for (std::size_t i = 0; i < boundParams_.size(); ++i)
-    Bind<&TAdoNetParamDesc::WriteValue>(GetParams()[static_cast<int>(i)],
-                                        *boundParams_[i].EngineParam);
+  const TParamDescs& params = GetParams();
+  if (std::cmp_not_equal(boundParams_.size(), params.Count())) return MakeEngineParams();
+  int i = 0;
+  for (const TBoundParam& bound : boundParams_) {
+    const TParamDesc& param = params[i++];
+    if (!bound.Fits(param)) return MakeEngineParams();
+    Bind<&TAdoNetParamDesc::WriteValue>(param, *bound.EngineParam);
+  }
 }
 
 void TAdoNetCommand::MakeEngineParams() {

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,7 +40,8 @@ class TAdoNetCommand : public TQXCommand {
 
   // Makes the engine describe the result of the prepared statement without running it.
   void OpenSchemaReader();
-  TAdoNetDataReader* GetDataReader() const { return dataReader_.get(); }  // null without a result
+  // Null without a result.
+  TAdoNetDataReader* GetDataReader() { return dataReader_ ? &*dataReader_ : nullptr; }
   void FreeDataReader();
 
   // In which data type a column of this type is fetched, unless a mapping rule decides.
@@ -63,7 +65,6 @@ class TAdoNetCommand : public TQXCommand {
   };
 
   void InitEngineCommand();
-  std::unique_ptr<TAdoNetDataReader> ExecuteEngineReader(TAdoNetCommandBehavior behavior);
   void BindParams();
   void MakeEngineParams();
   void ReadOutParams();
@@ -72,7 +73,7 @@ class TAdoNetCommand : public TQXCommand {
 
   std::shared_ptr<IAdoNetCommand> engineCommand_;
   std::vector<TBoundParam> boundParams_;  // stay for the next execution with the same types
-  std::unique_ptr<TAdoNetDataReader> dataReader_;
+  std::optional<TAdoNetDataReader> dataReader_;
   std::int32_t commandTimeout_ = 60;
   std::int32_t rowsAffected_ = 0;
   TCursorState cursorState_ = TCursorState::csInactive;

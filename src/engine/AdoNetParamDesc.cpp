@@ -1,8 +1,7 @@
 #include "engine/AdoNetParamDesc.h"
 
-#include <algorithm>
+#include <array>
 #include <cstring>
-#include <iterator>
 #include <utility>
 
 #include "engine/Messages.h"
@@ -201,10 +200,16 @@ constexpr TBinding kBindings[] = {
     {dkXml, antXml, WriteXml, Read<&Param::GetParameterAsXML>},
 };
 
+constexpr auto kBindingByType = [] {
+  std::array<const TBinding*, dkXml + 1> bindings{};
+  for (const TBinding& binding : kBindings) bindings[binding.DataType] = &binding;
+  return bindings;
+}();
+
 const TBinding& FindBinding(TDataType type) {
-  const auto* found = std::ranges::find(kBindings, type, &TBinding::DataType);
-  if (found == std::end(kBindings)) throw Exception(adonetconsts::sUnsupportedDataType);
-  return *found;
+  const TBinding* binding = type < kBindingByType.size() ? kBindingByType[type] : nullptr;
+  if (!binding) throw Exception(adonetconsts::sUnsupportedDataType);
+  return *binding;
 }
 
 // A text may be refined by its sub data type.
@@ -255,12 +260,6 @@ bool TAdoNetParamDesc::BindAsGuid(IAdoNetParameter& parameter) const {
   std::memcpy(&guid, bytes->data(), sizeof(guid));
   parameter.SetParameterAsGuid(LowerAscii(GuidToStr(guid)));
   return true;
-}
-
-bool TAdoNetParamDesc::IsOutput() const {
-  return GetParamType() == TParamDirection::pdOutput ||
-         GetParamType() == TParamDirection::pdInputOutput ||
-         GetParamType() == TParamDirection::pdResult;
 }
 
 void TAdoNetParamDesc::ReadEngineValue(IAdoNetParameter& parameter) {

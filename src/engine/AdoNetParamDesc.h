@@ -16,7 +16,10 @@ class TAdoNetParamDesc : public TParamDesc {
 
   // The value that the statement gave an output parameter.
   void ReadEngineValue(IAdoNetParameter& parameter);
-  bool IsOutput() const;
+  bool IsOutput() const {
+    return GetParamType() != TParamDirection::pdUnknown &&
+           GetParamType() != TParamDirection::pdInput;
+  }
 
  protected:
   // 16 bytes are a GUID, in its usual binary form.

@@ -138,15 +138,21 @@ char16_t* WriteUtf16(std::string_view text, char16_t* out) {
 }
 
 std::string Utf16ToUtf8(std::u16string_view text) {
-  std::string result(Utf8Length(text), '\0');
-  WriteUtf8(text, result.data());
+  std::string result;
+  AppendUtf8(result, text);
   return result;
 }
 
 void AppendUtf8(std::string& out, std::u16string_view text) {
   const std::size_t before = out.size();
-  out.resize(before + Utf8Length(text));
-  WriteUtf8(text, out.data() + before);
+  out.resize(before + text.size());
+  char* next = out.data() + before;
+  const char16_t* const rest = CopyAscii(text.data(), text.data() + text.size(), next);
+  text.remove_prefix(static_cast<std::size_t>(rest - text.data()));
+  if (text.empty()) return;
+  const auto done = static_cast<std::size_t>(next - out.data());
+  out.resize(done + Utf8Length(text));
+  WriteUtf8(text, out.data() + done);
 }
 
 std::size_t Utf8Length(std::u16string_view text) {

@@ -95,6 +95,13 @@ class TVariant {
   std::u16string ToWideText() const;
   TBytes ToBytes() const;
 
+  void SetText(std::string_view text) {  // in the memory of the last one, if there is any
+    if (auto* held = std::get_if<std::string>(&value_))
+      *held = text;
+    else
+      value_ = std::string(text);
+  }
+
   bool operator==(const TVariant& other) const;  // same kind and same value
 
  private:

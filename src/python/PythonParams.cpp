@@ -80,10 +80,6 @@ TVariant PythonToVariant(PyObject* object, TPythonType type) {
   }
 }
 
-std::int64_t ValueSize(PyObject* object, TPythonType type) {
-  return type == TPythonType::ptUnicode ? static_cast<std::int64_t>(TextView(object).size()) : 0;
-}
-
 TVariant Convert(const TVariant& value, TDataType from, TDataType to,
                  const TConverterManager& converters) {
   const TOnDemandConverter* converter = converters.FindOnDemandConverter(from, to);
@@ -95,29 +91,37 @@ TVariant Convert(const TVariant& value, TDataType from, TDataType to,
   return info.Target;
 }
 
+// Of the variant that PythonToVariant makes.
+TDataType OwnDataType(PyObject* object, TPythonType type) {
+  if (type == TPythonType::ptBinary) return dkBytes;
+  if (type == TPythonType::ptDateTime && HasTimeZone(object)) return dkSQLTimeStampOffset;
+  return PythonTypeToDataType(type);
+}
+
 void BindValue(TParamDesc& param, PyObject* object, TPythonInputSizes::TInputSize inputSize,
                const TConverterManager& converters) {
   const TPythonType valueType = ClassifyObject(object);
   const TPythonType type = inputSize.Type == TPythonType::ptUnknown ? valueType : inputSize.Type;
+  const bool isText = valueType == TPythonType::ptUnicode;
+  const std::string_view text = isText ? TextView(object) : std::string_view();
   TDataType dataType =
-      PythonTypeToDataType(type, std::max(inputSize.Size, ValueSize(object, valueType)));
+      PythonTypeToDataType(type, std::max(inputSize.Size, static_cast<std::int64_t>(text.size())));
+  const TDataType ownType = OwnDataType(object, valueType);
+  if (ownType == dkSQLTimeStampOffset && dataType == dkSQLTimeStamp) dataType = ownType;
   param.SetDataType(dataType);
-  if (valueType == TPythonType::ptNone) return param.SetNull(true);
 
-  TVariant value = PythonToVariant(object, valueType);
-  TDataType ownType =
-      valueType == TPythonType::ptBinary ? dkBytes : PythonTypeToDataType(valueType);
-  if (value.Is<TSQLTimeStampOffset>()) {
-    ownType = dkSQLTimeStampOffset;
-    if (dataType == dkSQLTimeStamp) param.SetDataType(dataType = ownType);
-  }
-  if (dataType == dkBlob && ownType == dkBytes)
-    param.GetItemBlob(0).SetAsBytes(*value.GetIf<TBytes>());
-  else if (dataType == dkMemo && ownType == dkString)
-    param.GetItemBlob(0).SetAsString(*value.GetIf<std::string>());
+  if (valueType == TPythonType::ptNone)
+    param.SetNull(true);
+  else if (isText && dataType == dkString)
+    param.SetText(text);
+  else if (dataType == ownType)
+    param.SetValue(PythonToVariant(object, valueType));
+  else if (dataType == dkBlob && ownType == dkBytes)
+    param.GetItemBlob(0).SetAsBytes(*PythonToVariant(object, valueType).GetIf<TBytes>());
+  else if (dataType == dkMemo && isText)
+    param.GetItemBlob(0).SetAsString(text);
   else
-    param.SetValue(dataType == ownType ? std::move(value)
-                                       : Convert(value, ownType, dataType, converters));
+    param.SetValue(Convert(PythonToVariant(object, valueType), ownType, dataType, converters));
 }
 
 int FindParam(const TParamDescs& params, PyObject* key) {
@@ -134,8 +138,7 @@ void TPythonInputSizes::CheckCount(int paramCount) const {
     throw Exception(Format(pythonconsts::sIncorrectInputSizeCount, paramCount));
 }
 
-TPythonInputSizes::TInputSize TPythonInputSizes::GetInputSize(int index) const {
-  if (!sizes_) return {};
+TPythonInputSizes::TInputSize TPythonInputSizes::ReadInputSize(int index) const {
   PyObject* size = sizes_->GetItem(index);
   switch (ClassifyObject(size)) {
     case TPythonType::ptNone:

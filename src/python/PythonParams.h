@@ -27,9 +27,11 @@ class TPythonInputSizes {
     TPythonType Type = TPythonType::ptUnknown;  // ptUnknown: as the value has it
     std::int64_t Size = 0;
   };
-  TInputSize GetInputSize(int index) const;
+  TInputSize GetInputSize(int index) const { return sizes_ ? ReadInputSize(index) : TInputSize(); }
 
  private:
+  TInputSize ReadInputSize(int index) const;
+
   std::optional<TPythonSequence> sizes_;
 };
 

@@ -1,5 +1,8 @@
 #include "python/PythonSequence.h"
 
+#include <algorithm>
+#include <span>
+
 #include "python/PythonDateTime.h"
 #include "python/PythonValue.h"
 
@@ -20,16 +23,12 @@ TPythonSequence::TPythonSequence(PyObject* object) {
 
 // Reading a date or time may run Python code: that of a subclass or of its time zone.
 void TPythonSequence::MakeMomentsPlain() {
-  const auto isToBeRead = [this](Py_ssize_t index) {
-    PyObject* item = GetItem(index);
-    return IsMoment(item) && !IsPlainMoment(item);
-  };
-  Py_ssize_t index = 0;
-  while (index < Count() && !isToBeRead(index)) ++index;
-  if (index == Count()) return;
+  const auto isToBeRead = [](PyObject* item) { return IsMoment(item) && !IsPlainMoment(item); };
+  const std::span items(PySequence_Fast_ITEMS(items_.Get()), static_cast<std::size_t>(Count()));
+  if (std::ranges::none_of(items, isToBeRead)) return;
   items_ = PyRef::Call(PySequence_List, items_.Get());  // not the caller's
-  for (; index < Count(); ++index)
-    if (isToBeRead(index))
+  for (Py_ssize_t index = 0; index < Count(); ++index)
+    if (isToBeRead(GetItem(index)))
       PyList_SetItem(items_.Get(), index, ToPlainMoment(GetItem(index)).Release());
 }
 

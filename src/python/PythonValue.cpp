@@ -19,6 +19,14 @@ struct KindRow {
   TPythonType Kind;
 };
 
+// Of nearly all objects.
+constexpr KindRow kUsualKinds[] = {
+    {&PyLong_Type, TPythonType::ptLong},
+    {&PyUnicode_Type, TPythonType::ptUnicode},
+    {&PyFloat_Type, TPythonType::ptFloat},
+    {&PyTuple_Type, TPythonType::ptTuple},
+};
+
 // The first row that fits decides: bool is an int, and datetime a date.
 const auto& Kinds() {
   using enum TPythonType;
@@ -58,6 +66,8 @@ TPythonType ClassifyType(PyObject* type) {
 
 TPythonType ClassifyObject(PyObject* object) {
   if (!object) return TPythonType::ptUnknown;
+  for (const KindRow& row : kUsualKinds)
+    if (Py_TYPE(object) == row.Type) return row.Kind;
   if (object == Py_None) return TPythonType::ptNone;
   const TPythonType kind = ClassifyType(reinterpret_cast<PyObject*>(Py_TYPE(object)));
   if (kind != TPythonType::ptUnknown) return kind;
