@@ -115,13 +115,15 @@ std::shared_ptr<Statement> Command::Compile() {
   const auto& database = connection_->GetDatabase();
   // A reader may still read from the last execution; then this one needs a statement of its own.
   const bool idle = statement_.use_count() == 1;
-  if (!idle || statement_->GetDatabase() != database) {
-    if (type_ == kText) RefuseTransactions(text_, database->InTransaction());
-    statement_ = std::make_shared<Statement>(
-        database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
-    if (!statement_->ReadOnly()) connection_->KeepJournal();
-  }
-  return statement_;
+  if (idle && statement_->GetDatabase() == database) return statement_;
+  if (type_ == kText) RefuseTransactions(text_, database->InTransaction());
+  auto statement = std::make_shared<Statement>(
+      database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
+  if (!statement->ReadOnly()) connection_->KeepJournal();
+  // What neither writes nor answers may be a savepoint, to be refused once the transaction is over.
+  const bool isKept = !statement->ReadOnly() || statement->ColumnCount() > 0;
+  statement_ = isKept ? statement : nullptr;
+  return statement;
 }
 
 void Command::BindParameters(Statement& statement) const {

@@ -38,10 +38,6 @@ std::span<std::uint8_t> ReadChunk(TStream& input, std::span<std::uint8_t> buffer
   return buffer.first(count);
 }
 
-std::string_view AsText(std::span<const std::uint8_t> bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 }  // namespace
 
 std::string TBase64::Encode(std::span<const std::uint8_t> bytes) {

@@ -105,9 +105,12 @@ inline bool ByteInArray(std::uint8_t byte, std::span<const std::uint8_t> bytes) 
   return std::find(bytes.begin(), bytes.end(), byte) != bytes.end();
 }
 
-// The bytes of a text, for whatever takes bytes.
-inline std::span<const std::uint8_t> AsBytes(std::string_view text) {
+// The bytes of a text, for whatever takes bytes, and the other way round.
+inline TByteView AsBytes(std::string_view text) {
   return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+inline std::string_view AsText(TByteView bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
 }  // namespace vornask

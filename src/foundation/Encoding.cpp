@@ -55,7 +55,7 @@ class UTF8Encoding : public Encoding {
     return {bytes.begin(), bytes.end()};
   }
   std::u16string GetWideString(std::span<const std::uint8_t> bytes) const override {
-    return Utf8ToUtf16({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, u'?');
+    return Utf8ToUtf16(AsText(bytes), u'?');
   }
   std::size_t GetAnsiBytesTo(std::string_view text, int charIndex, int charCount,
                              std::span<std::uint8_t> target, int byteIndex) const override {

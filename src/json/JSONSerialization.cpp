@@ -15,7 +15,7 @@ std::string ReadToEnd(TStream& stream) {
   std::string text;
   std::array<std::uint8_t, 65536> buffer;
   while (const std::size_t count = stream.Read(buffer))
-    text.append(reinterpret_cast<const char*>(buffer.data()), count);
+    text += AsText(std::span(buffer).first(count));
   return text;
 }
 

@@ -1,5 +1,6 @@
 #include "memdata/Compare.h"
 
+#include "foundation/Bytes.h"
 #include "foundation/DataAccessUtils.h"
 
 namespace vornask {
@@ -48,8 +49,8 @@ int MatchWideStr(std::u16string_view value, std::u16string_view field, TCompareO
 int CompareBytes(std::span<const std::uint8_t> value, std::span<const std::uint8_t> field,
                  TCompareOptions options) {
   // Characters compare as unsigned bytes.
-  const std::string_view v(reinterpret_cast<const char*>(value.data()), value.size());
-  const std::string_view f(reinterpret_cast<const char*>(field.data()), field.size());
+  const std::string_view v = AsText(value);
+  const std::string_view f = AsText(field);
   if (options & coPartialCompare) return f.find(v) == f.npos ? 1 : 0;
   if (options & coPartialKey) return f.size() < v.size() ? 1 : v.compare(f.substr(0, v.size()));
   return v.compare(f);

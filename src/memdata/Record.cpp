@@ -21,10 +21,7 @@ std::span<const std::uint8_t> TRecord::GetBytes(const TFieldDesc& field) const {
   return static_cast<const TBlob*>(value.Object())->Bytes();
 }
 
-std::string_view TRecord::GetText(const TFieldDesc& field) const {
-  const auto bytes = GetBytes(field);
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
+std::string_view TRecord::GetText(const TFieldDesc& field) const { return AsText(GetBytes(field)); }
 
 std::u16string_view TRecord::GetWideText(const TFieldDesc& field) const {
   const auto bytes = GetBytes(field);

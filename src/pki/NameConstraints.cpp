@@ -20,9 +20,7 @@ struct TName {
   std::uint8_t Tag;
   TBytes Content;
 
-  std::string_view GetText() const {
-    return {reinterpret_cast<const char*>(Content.data()), Content.size()};
-  }
+  std::string_view GetText() const { return AsText(Content); }
 };
 
 // What a directory name is compared by: each level with its length, so that one name stands above

@@ -30,8 +30,7 @@ bool NamesIssuer(TByteView extensions) {
 }
 
 std::size_t HashOf(TByteView serialNumber) {
-  return std::hash<std::string_view>()(
-      {reinterpret_cast<const char*>(serialNumber.data()), serialNumber.size()});
+  return std::hash<std::string_view>()(AsText(serialNumber));
 }
 
 }  // namespace

@@ -68,7 +68,7 @@ TBytes ReadCertificateFile(TByteView file, std::initializer_list<std::string_vie
   // could have another one written into it.
   const bool isDer = file.size() > 1 && file[0] == 0x30 && file[1] >= 0x80;
   if (!isDer) {
-    const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+    const std::string_view text = AsText(file);
     for (const std::string_view label : labels) {
       const auto block = ExtractPEMBlock(text, label);
       if (!block) continue;

@@ -72,7 +72,7 @@ std::vector<TCertificatePtr> TVlStorage::FindCertificatesBySubject(
 }
 
 void TVlStorage::ImportCertificates(TByteView file, std::string_view prefix) {
-  const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+  const std::string_view text = AsText(file);
   std::size_t position = 0;
   int number = 0;
   do {

@@ -43,7 +43,7 @@ bool TakeRounds(TPassword& password) {
   const auto start = static_cast<std::size_t>(password.Start);
   const TByteView piece =
       password.File.subspan(start, static_cast<std::size_t>(BIO_tell(password.Input)) - start);
-  const std::string_view text(reinterpret_cast<const char*>(piece.data()), piece.size());
+  const std::string_view text = AsText(piece);
   constexpr std::string_view kHeader = "-----BEGIN ", kFooter = "-----END ";
   const auto header = text.find(kHeader);
   if (header == text.npos) return password.Rounds.TakeForKeyInfo(piece);
@@ -115,7 +115,7 @@ std::optional<TVlKey> ReadOldEd25519Key(TByteView keyInfo) {
 
 // What libcrypto can't read: such keys, and those that an old cipher protects.
 std::optional<TVlKey> ReadOldKeyFile(TByteView file, TPassword& password) {
-  const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+  const std::string_view text = AsText(file);
   try {
     if (text.find(kPemCipherMark) != text.npos) {
       password.WasAsked = true;

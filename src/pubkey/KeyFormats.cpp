@@ -46,7 +46,7 @@ void CheckComment(TVlKeyFormat format, std::string_view comment) {
 TVlKey ReadKeyOfAnyFormat(TByteView file, std::string_view password,
                           TVlSymmetricAlgorithm recordCipher) {
   if (IsStoredRecord(file)) return ReadKeyRecord(ReadStoredRecord(file, recordCipher, password));
-  const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+  const std::string_view text = AsText(file);
   for (const auto& format : kTextFormats)
     if (format.IsAtStart ? text.starts_with(format.Mark) : text.find(format.Mark) != text.npos)
       return format.Read(text, password);

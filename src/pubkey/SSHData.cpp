@@ -39,10 +39,7 @@ std::int64_t TSSHDataReader::ReadInt64() {
 
 TByteView TSSHDataReader::ReadString() { return ReadBytes(ReadUInt32()); }
 
-std::string_view TSSHDataReader::ReadText() {
-  const TByteView bytes = ReadString();
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
+std::string_view TSSHDataReader::ReadText() { return AsText(ReadString()); }
 
 std::size_t TSSHDataReader::ReadStringInto(std::span<std::uint8_t> target) {
   const std::size_t size = ReadUInt32();

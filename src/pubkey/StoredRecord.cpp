@@ -22,10 +22,6 @@ struct TMagic {
 constexpr std::array<TMagic, 4> kMagics = {
     {{"CMP1", false, false}, {"CME1", true, false}, {"CMP2", false, true}, {"CME2", true, true}}};
 
-std::string_view AsText(TByteView bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 const TMagic* FindMagic(TByteView file) {
   const auto found = std::find_if(kMagics.begin(), kMagics.end(), [&](const TMagic& magic) {
     return AsText(file).starts_with(magic.Text);

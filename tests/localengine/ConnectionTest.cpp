@@ -197,9 +197,15 @@ TEST_F(ConnectionTest, NoStatementBeginsOrEndsATransaction) {
     EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure) << sql;
     EXPECT_NE(Error(command).find("commit() or rollback()"), std::string::npos) << Error(command);
   }
-  Begin(connection);
+  const Handle transaction = Begin(connection);
   for (const char* sql : {"SAVEPOINT a", "ROLLBACK TRANSACTION TO SAVEPOINT a", "RELEASE a"})
     Run(sql, connection);
+
+  const Handle savepoint = Command("SAVEPOINT a", connection);
+  std::int32_t affected = 0;
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(savepoint, &affected), 0) << Error(savepoint);
+  EXPECT_EQ(Engine().CommitTransaction(transaction), 0);
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(savepoint, &affected), kFailure);
 }
 
 TEST_F(ConnectionTest, TheJournalGoesWithItsConnection) {

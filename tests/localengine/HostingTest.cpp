@@ -60,12 +60,13 @@ TEST_F(EngineTest, ARunningCallKeepsItsObjectFromAReleaseByAnotherThread) {
     ASSERT_EQ(Engine().CreateConnectionCommand(connection_, &command), 0);
     const std::u16string sql = u"SELECT 1";
     ASSERT_EQ(Engine().SetCommandText(command, TEXT(sql)), 0);
-    std::atomic<int> calls = 0;
+    std::atomic<int> calls = 0, ended = 0;
     // Calls until the command is gone; each one works or finds a bad handle.
     const auto callOn = [&](auto entry) {
       Status status = 0;
       for (; status == 0; ++calls) status = entry();
       EXPECT_EQ(status, kBadHandle);
+      ++ended;
     };
     std::thread run(callOn, [&] {
       std::int32_t affected = 0;
@@ -75,7 +76,7 @@ TEST_F(EngineTest, ARunningCallKeepsItsObjectFromAReleaseByAnotherThread) {
       std::int32_t timeout = 0;
       return Engine().GetCommandTimeout(command, &timeout);
     });
-    while (calls < 10) std::this_thread::yield();
+    while (calls < 10 && ended < 2) std::this_thread::yield();
     EXPECT_EQ(Engine().ReleaseCommand(command), 0);
     run.join();
     ask.join();

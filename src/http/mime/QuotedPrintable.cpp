@@ -26,7 +26,7 @@ TEscape ReadEscape(TByteView rest) {
   if (!rest.empty() && rest[0] == '\n') return {.Length = 1, .IsLineBreak = true};
   if (rest.size() < 2) return {};
   if (rest[0] == '\r' && rest[1] == '\n') return {.Length = 2, .IsLineBreak = true};
-  const std::string_view digits(reinterpret_cast<const char*>(rest.data()), 2);
+  const std::string_view digits = AsText(rest.first(2));
   if (digits.find_first_not_of("0123456789ABCDEFabcdef") != std::string_view::npos)
     return {.Length = 2};
   return {.Length = 2, .Byte = HexToBytes(digits)[0]};

@@ -62,7 +62,7 @@ bool TVlCustomCoderUUE::DecodeLine(std::string_view line, bool isWhole, TBytes& 
 }
 
 std::size_t TVlCustomCoderUUE::DecodeBlock(TByteView input, bool& isLast, TBytes& output) {
-  const std::string_view text(reinterpret_cast<const char*>(input.data()), input.size());
+  const std::string_view text = AsText(input);
   for (std::size_t start = 0; start < text.size();) {
     const std::size_t lineEnd = text.find('\n', start);
     if (lineEnd == std::string_view::npos && !isLast) return start;

@@ -17,10 +17,6 @@ using std::chrono::sys_seconds;
 [[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
 [[noreturn]] void RaiseConvert() { throw EVlError(TVlErrorCode::seCannotConvert); }
 
-std::string_view AsText(TByteView bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 std::string ReadUtf8(TByteView content) {
   const std::string_view text = AsText(content);
   return IsAscii(text) ? std::string(text) : Utf16ToUtf8(Utf8ToUtf16(text));
