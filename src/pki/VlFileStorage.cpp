@@ -80,8 +80,7 @@ std::vector<std::string> TVlFileStorage::InternalGetNames(TItemKind kind) {
   const std::string extension = "." + GetExtension(kind);
   for (const auto& file : fs::directory_iterator(GetFullPath(), missing)) {
     std::error_code unreadable;
-    if (SameTextAscii(file.path().extension().string(), extension) &&
-        !file.is_directory(unreadable))
+    if (file.path().extension() == extension && !file.is_directory(unreadable))
       names.push_back(file.path().stem().string());
   }
   return names;

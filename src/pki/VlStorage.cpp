@@ -80,7 +80,7 @@ void TVlStorage::ImportCertificates(TByteView file, std::string_view prefix) {
     const TCertificatePtr certificate = TVlCertificate::Import(file.subspan(position), &used);
     GetCertificates().Add(std::string(prefix) + std::to_string(number++), certificate);
     position += used;
-  } while (text.find("-----BEGIN ", position) != text.npos);
+  } while (text.find("CERTIFICATE-----", position) != text.npos);
 }
 
 void TVlStorage::ImportCertificatesFromFile(const std::string& fileName, std::string_view prefix) {

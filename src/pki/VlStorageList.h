@@ -63,14 +63,4 @@ class TVlStorageList {
   mutable std::optional<TEntries> entries_;  // the names as of their first use
 };
 
-// Whether some item of the list is the same as this one, by its own IsEqual.
-template <class Item>
-bool ContainsEqual(const TVlStorageList<Item>& list, const Item& item) {
-  for (const std::string& name : list.GetNames()) {
-    const auto other = list.FindItem(name);
-    if (other && other->IsEqual(item)) return true;
-  }
-  return false;
-}
-
 }  // namespace vornask

@@ -71,6 +71,7 @@ TEST(VlStorage, ReadsAnItemOnlyWhenAskedForIt) {
   directory.Open().GetCertificates().Add("good", MakeCertificate("server").Import());
   std::ofstream(directory.GetPath() / "broken.crt") << "no certificate";
   std::ofstream(directory.GetPath() / "empty.crt");
+  std::ofstream(directory.GetPath() / "other.CRT") << "whose name isn't one of ours";
   TVlFileStorage& storage = directory.Open();
   EXPECT_EQ(storage.GetCertificates().GetCount(), 3u);
   EXPECT_NE(storage.GetCertificates().FindItem("good"), nullptr);
@@ -118,6 +119,8 @@ TEST(VlStorage, ImportsAllCertificatesOfAText) {
     const TBytes pem = MakeCertificate(name).Import()->Export(TVlCertificateEncoding::cfPEM);
     text.append("a comment\n").append(pem.begin(), pem.end());
   }
+  const TSecretBytes key = NewKey()->ExportTo(TVlKeyFormat::kfPKCS8, false);
+  text.append(key.begin(), key.end());
   TVlMemoryStorage storage;
   storage.ImportCertificates(AsBytes(text), "ca");
   EXPECT_EQ(storage.GetCertificates().ItemByName("ca0")->GetSubject(), "one");
