@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
@@ -129,9 +130,12 @@ void TFileStream::SetSize(std::int64_t size) {
 }
 
 std::vector<std::uint8_t> ReadWholeFile(const std::string& fileName) {
+  // Not by its size: that of a directory is beyond any memory.
   TFileStream stream(fileName, TFileMode::fmOpenRead);
-  std::vector<std::uint8_t> bytes(static_cast<std::size_t>(stream.GetSize()));
-  stream.ReadBuffer(bytes);
+  std::vector<std::uint8_t> bytes;
+  std::array<std::uint8_t, 16384> part;
+  while (const std::size_t count = stream.Read(part))
+    bytes.insert(bytes.end(), part.begin(), part.begin() + count);
   return bytes;
 }
 

@@ -110,6 +110,8 @@ TEST_F(Stream, NamesTheFileThatItCannotOpen) {
   }
 }
 
+TEST_F(Stream, ADirectoryIsNoFileToRead) { EXPECT_THROW(ReadWholeFile("/"), EStreamError); }
+
 TEST_F(Stream, ReplacesAFileAsAWhole) {
   std::ofstream(fileName_) << "a longer text";
   WriteFileAtomically(fileName_, Bytes{'a', 'b'}, 0600);
