@@ -35,12 +35,12 @@ constexpr TAdoNetReading kFixedText[] = {
 
 constexpr TAdoNetReading kGuid[] = {{kAny, dkString, dkString}, {kAny, dkWideString, dkWideString}};
 
-// A small decimal is read straight as dkBCD, any other through
-// dkFmtBCD. So is one that becomes text, since a double would lose digits.
+// A small decimal is read straight as dkBCD, any other through dkFmtBCD. So is one that becomes
+// text or, having decimal places, an integer, since a double would lose digits.
 constexpr TAdoNetReading kDecimal[] = {
     {kAny, dkDouble, dkDouble},      {kAny, dkCurrency, dkDouble},   {kAny, dkSingle, dkDouble},
     {{-1, 14, -1, 4}, dkBCD, dkBCD}, {kAny, dkBCD, dkFmtBCD},        {kAny, dkFmtBCD, dkFmtBCD},
-    {kAny, dkString, dkFmtBCD},      {kAny, dkWideString, dkFmtBCD},
+    {kAny, dkString, dkFmtBCD},      {kAny, dkWideString, dkFmtBCD}, {kAny, dkInt64, dkFmtBCD},
 };
 
 constexpr TAdoNetReading kDateTimeOffset[] = {{kAny, dkSQLTimeStamp, dkSQLTimeStamp}};

@@ -42,7 +42,7 @@ TEST(AdoNetDataTypeMap, ColumnsAreReadAsTheRuleAndTheirSizeAsk) {
       {TAdoNetType::antGuid, 0, 0, dkString, dkString},
       {TAdoNetType::antDecimal, 9, 0, dkInt64, dkInt32},
       {TAdoNetType::antDecimal, 10, 0, dkInt64, dkInt64},
-      {TAdoNetType::antDecimal, 9, 1, dkInt64, none},
+      {TAdoNetType::antDecimal, 9, 1, dkInt64, dkFmtBCD},
       {TAdoNetType::antDouble, 4, 0, dkBoolean, dkInt16},
       {TAdoNetType::antDouble, 4, 0, dkDouble, none},
       {TAdoNetType::antDecimal, 14, 4, dkBCD, dkBCD},

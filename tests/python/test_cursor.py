@@ -365,6 +365,12 @@ class TypeCastTest(DatabaseTest):
         self.assertEqual(self.cursor.execute("SELECT * FROM exact").fetchone(),
                          ("12345678901234567890.5", str(datetime.datetime(2020, 1, 2, 3, 4, 5, 250000))))
 
+    def test_the_whole_part_of_a_decimal_keeps_every_digit(self):
+        self.cursor.execute("CREATE TABLE exact (number TEXT Decimal(30,10))")
+        self.cursor.execute("INSERT INTO exact VALUES ('-1234567890123456789.5')")
+        self.connection.addtypecast("number", int)
+        self.assertEqual(self.cursor.execute("SELECT * FROM exact").fetchone()[0], -1234567890123456789)
+
     def test_wrong_rules_are_refused(self):
         for arguments, text in (
                 ((), "incorrect number of arguments"),
