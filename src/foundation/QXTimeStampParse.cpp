@@ -5,6 +5,7 @@
 #include "foundation/Exceptions.h"
 #include "foundation/QXTimeStamp.h"
 #include "foundation/Text.h"
+#include "foundation/TimeZone.h"
 
 namespace vornask {
 namespace {
@@ -68,10 +69,13 @@ std::uint16_t MonthOf(std::string_view name, const TFormatSettings& settings) {
   return 0;
 }
 
+// A year of two digits is one of the hundred that began 50 years ago.
 bool ReadYear(TReader& reader, std::uint16_t& year) {
   std::size_t length = 0;
   if (!reader.TakeNumber(year, &length)) return false;
-  if (length <= 2) year = static_cast<std::uint16_t>(year + (year < 50 ? 2000 : 1900));
+  if (length > 2) return true;
+  const int first = DecodeDate(Now()).Year - 50;
+  year = static_cast<std::uint16_t>(first + (year + 100 - first % 100) % 100);
   return true;
 }
 

@@ -6,6 +6,7 @@
 #include "foundation/Exceptions.h"
 #include "foundation/QXTimeStamp.h"
 #include "foundation/QXTimeStampVariant.h"
+#include "foundation/TimeZone.h"
 
 namespace vornask {
 namespace {
@@ -60,8 +61,7 @@ TEST(SQLTimeStamp, IsReadFromText) {
       {"2021-05-04 10:30:07.1234567", {2021, 5, 4, 10, 30, 7, 123456}},
       {"2021-05-04 10:30:07.05", {2021, 5, 4, 10, 30, 7, 50000}},
       {"2021-may-04 12:30 am", {2021, 5, 4, 0, 30}},
-      {"49-5-4 1:02 PM", {2049, 5, 4, 13, 2}},
-      {"50-5-4", {1950, 5, 4}},
+      {"2049-5-4 1:02 PM", {2049, 5, 4, 13, 2}},
       {"23:59:59", {1899, 12, 30, 23, 59, 59}},
   };
   for (const auto& c : cases) {
@@ -87,6 +87,12 @@ TEST(SQLTimeStamp, IsReadFromText) {
   german.DateSeparator = '.';
   EXPECT_TRUE(TryStrToSQLTimeStampEx("4.5.2021 10:30", kept, german));
   EXPECT_EQ(kept, (TSQLTimeStamp{2021, 5, 4, 10, 30}));
+}
+
+TEST(SQLTimeStamp, AYearOfTwoDigitsIsNear) {
+  const int thisYear = DecodeDate(Now()).Year;
+  for (const int year : {thisYear - 50, thisYear, thisYear + 49})
+    EXPECT_EQ(StrToSQLTimeStamp(TwoDigitStr(year % 100) + "-05-04").Year, year);
 }
 
 TEST(SQLTimeStamp, IsReadWithItsOffset) {
