@@ -2,6 +2,7 @@
 
 #include "foundation/Base64.h"
 #include "foundation/Format.h"
+#include "foundation/JoinTexts.h"
 #include "foundation/RfcDate.h"
 #include "foundation/Text.h"
 
@@ -66,21 +67,6 @@ std::string GetTransferEncoding(const TVlHttpWebRequest& request) {
              : request.TransferEncoding;
 }
 
-std::string JoinCookies(const std::vector<std::string>& cookies) {
-  std::string result;
-  for (const std::string& cookie : cookies) {
-    if (!result.empty()) result += ';';
-    if (cookie.find_first_of(" \t\";") == std::string::npos) {
-      result += cookie;
-      continue;
-    }
-    result += '"';
-    for (const char c : cookie) result.append(c == '"' ? 2 : 1, c);
-    result += '"';
-  }
-  return result;
-}
-
 void AddCacheHeaders(THeadWriter& head, TVlRequestCacheLevel level) {
   if (level == TVlRequestCacheLevel::clDefault) return;
   head.Add("Cache-Control",
@@ -111,7 +97,8 @@ void AddRequestHeaders(THeadWriter& head, const TVlHttpWebRequest& request) {
   head.Add("If-Modified-Since", request.IfModifiedSince);
   head.Add("Range", request.Range);
   head.Add("Referer", request.Referer);
-  head.Add("Cookie", JoinCookies(request.Cookies));
+  head.Add("Cookie",
+           JoinTexts(request.Cookies, ";", [](std::string_view cookie) { return cookie; }));
   if (HasRequestBody(request.Method)) {
     head.Add("Content-Type", request.ContentType);
     if (request.ContentLength >= 0 && !request.SendChunked)

@@ -33,7 +33,8 @@ TVlHttpWebRequest MakePost(const std::string& url) {
 
 TEST(RequestExecution, RedirectsWithinAnOriginKeepWhatBelongsToIt) {
   THttpServer server([](const std::string& request) {
-    if (Has(request, " /start ")) return Redirect(307, "/next", "Set-Cookie: a=2; Path=/\r\n");
+    if (Has(request, " /start "))
+      return Redirect(307, "/next", "Set-Cookie: a=\"2 3\"; Path=/\r\n");
     if (Has(request, " /next ")) return Redirect(303, "last");
     return THttpServer::Ok("here");
   });
@@ -47,7 +48,7 @@ TEST(RequestExecution, RedirectsWithinAnOriginKeepWhatBelongsToIt) {
   EXPECT_FALSE(Has(requests[2], "Content-Length"));
   for (const int i : {1, 2}) {
     EXPECT_TRUE(Has(requests[i], "Authorization: Bearer secret"));
-    EXPECT_TRUE(Has(requests[i], "Cookie: a=2\r\n"));
+    EXPECT_TRUE(Has(requests[i], "Cookie: a=\"2 3\"\r\n"));
   }
 }
 
