@@ -117,7 +117,8 @@ bool TVlHttpWebResponse::KeepsAlive() const {
 // Whether the end of the body was reached.
 bool TVlHttpWebResponse::SkipBody() {
   if (body_->IsComplete()) return true;
-  if (body_->GetLeft() > static_cast<std::int64_t>(kMaxSkipped)) return false;
+  // One without a length ends with its connection.
+  if (ContentLength < 0 || body_->GetLeft() > static_cast<std::int64_t>(kMaxSkipped)) return false;
   connection_->SetDeadline(TDeadline::After(kSkipTime));
   TBytes block(kBlockSize);
   for (std::size_t skipped = 0; skipped <= kMaxSkipped;) {

@@ -68,6 +68,13 @@ TEST_F(VlConnectionPool, OnlyConnectionsWithoutARestAreUsedAgain) {
   }
 }
 
+TEST_F(VlConnectionPool, NobodyWaitsForTheRestOfABodyWithoutLength) {
+  THttpServer server([](const std::string&) { return "HTTP/1.1 200 OK\r\n\r\nbody"; });
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < 8; ++i) MakeRequest(server.GetUrl()).GetResponse();
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 3s);
+}
+
 TEST_F(VlConnectionPool, WhatDiffersGetsAConnectionOfItsOwn) {
   THttpServer server([](const std::string&) { return THttpServer::Ok(""); });
   const auto get = [&](const std::function<void(TVlHttpWebRequest&)>& change) {
