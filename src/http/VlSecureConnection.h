@@ -66,8 +66,6 @@ class TVlSecureConnection final : public TQXVio {
   // HttpException when it takes more than `limit` bytes; they are taken off it.
   std::string ReadLine(std::size_t& limit);
 
-  TQXVio& GetTransport() { return *vio_; }  // a TQXVioTcp, or a TVlSSLClient once it is secure
-
   std::size_t ReadNoWait(std::span<std::uint8_t> target) override;
   void Write(TByteView data) override;
   bool WaitForData(const TDeadline& deadline) override;
