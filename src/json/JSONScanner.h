@@ -11,7 +11,11 @@ namespace vornask {
 
 class TJSONScanner {
  public:
-  explicit TJSONScanner(std::string_view text) : text_(text) {}  // must outlive the scanner
+  explicit TJSONScanner(std::string_view text) : text_(text) {  // must outlive the scanner
+    // Some editors and servers put a byte order mark in front.
+    if (constexpr std::string_view kMark = "\uFEFF"; text.starts_with(kMark))
+      position_ = kMark.size();
+  }
 
   std::size_t GetPosition() const { return position_; }
   void SetPosition(std::size_t position) { position_ = position; }

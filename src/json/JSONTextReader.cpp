@@ -171,7 +171,9 @@ std::string TJSONTextReader::ReadTagged(std::string_view message) {
 
 TObjectIdBytes TJSONTextReader::ReadObjectId() {
   TObjectIdBytes id;
-  Check(ToObjectId(ReadTagged("Invalid ObjectId"), id), "Invalid ObjectId");
+  std::string digits = ReadTagged("Invalid ObjectId");
+  std::erase(digits, ' ');
+  Check(ToObjectId(digits, id), "Invalid ObjectId");
   return id;
 }
 
