@@ -59,7 +59,6 @@ void TServerHandshakeLayer::AfterHandshakeMessage(TVlHandshakeType type) {
     AnswerClientHello();
   }
   versionHandshake_->AfterHandshakeMessage(type);
-  if (type == htFinished) LimitReceivedRecords();
 }
 
 void TServerHandshakeLayer::ProcessClientHello(THandshakeMessage& message) {
@@ -136,24 +135,17 @@ void TServerHandshakeLayer::AnswerRecordSizes() {
     const std::size_t typeSize = GetProtocol() == TVlSSLProtocol::spTls13 ? 1 : 0;
     RecordLayer.SetMaxSentLength(limit->GetRecordSizeLimit() - typeSize);
     if (Options.RecordSizeLimit > 0) {
+      const auto own =
+          std::clamp<std::size_t>(Options.RecordSizeLimit, 64, MaxRecordText + typeSize);
       Options.ServerHelloExtensions.FindOrAdd<TTLSRecordSizeLimitExtension>().SetRecordSizeLimit(
-          static_cast<std::uint16_t>(
-              std::clamp<std::size_t>(Options.RecordSizeLimit, 64, MaxRecordText + typeSize)));
+          static_cast<std::uint16_t>(own));
+      RecordLayer.SetMaxReceivedLength(own - typeSize);
     }
   } else if (const auto* fragment = received.Find<TTLSMaxFragmentLengthExtension>()) {
     RecordLayer.SetMaxSentLength(fragment->GetFragmentSize());
+    RecordLayer.SetMaxReceivedLength(fragment->GetFragmentSize());
     Options.ServerHelloExtensions.FindOrAdd<TTLSMaxFragmentLengthExtension>() = *fragment;
   }
-}
-
-// The limits that we have announced count for protected records only.
-void TServerHandshakeLayer::LimitReceivedRecords() {
-  const TTLSHelloExtensions& answers = Options.ServerHelloExtensions;
-  const std::size_t typeSize = GetProtocol() == TVlSSLProtocol::spTls13 ? 1 : 0;
-  if (const auto* limit = answers.Find<TTLSRecordSizeLimitExtension>())
-    RecordLayer.SetMaxReceivedLength(limit->GetRecordSizeLimit() - typeSize);
-  if (const auto* fragment = answers.Find<TTLSMaxFragmentLengthExtension>())
-    RecordLayer.SetMaxReceivedLength(fragment->GetFragmentSize());
 }
 
 // RFC 5746: a new handshake must know how the last one ended, or somebody in between could put his

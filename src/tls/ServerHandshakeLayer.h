@@ -27,7 +27,6 @@ class TServerHandshakeLayer final : public THandshakeLayer {
   void PrepareOwnCertificates();
   void AnswerExtensions();
   void AnswerRecordSizes();
-  void LimitReceivedRecords();
   void AnswerRenegotiationInfo();
   void AnswerExtendedMasterSecret();
 

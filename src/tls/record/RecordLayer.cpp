@@ -77,7 +77,7 @@ std::size_t TRecordLayer::CheckHeader(TByteView header) const {
   if (TVlLayersHelper::ContentTypeFromCode(header[0]) == TVlContentType::ctUnknown)
     SendAlert(TVlAlertDescription::adUnexpectedMessage, TVlErrorCode::seUnknownMessageType);
   const std::size_t length = header[3] * std::size_t{256} + header[4];
-  if (length > maxReceived_ + (remoteKeys_ ? MaxExpansion(*remoteKeys_) : 0))
+  if (length > GetMaxReceived() + (remoteKeys_ ? MaxExpansion(*remoteKeys_) : 0))
     SendAlert(TVlAlertDescription::adRecordOverflow, TVlErrorCode::seInvalidMessageLength);
   return RecordHeaderSize + length;
 }
@@ -105,7 +105,7 @@ std::optional<TReceivedRecord> TRecordLayer::ReadRecord() {
   TReceivedRecord result{};
   const auto text = (IsPlain(record) ? *plainRemote_ : *remote_).Unprotect(result.Type, record);
   if (!text) SendAlert(TVlAlertDescription::adBadRecordMac, TVlErrorCode::seCorruptMessage);
-  if (text->size() > maxReceived_)
+  if (text->size() > GetMaxReceived())
     SendAlert(TVlAlertDescription::adRecordOverflow, TVlErrorCode::seInvalidMessageLength);
   result.Text = *text;
   return result;

@@ -49,12 +49,14 @@ class TRecordLayer {
   void AddReceived(std::size_t count) { incomingEnd_ += count; }
   std::optional<TReceivedRecord> ReadRecord();
   void SetRemoteKeys(const TRecordKeys& keys);
-  void SetMaxReceivedLength(std::size_t length) { maxReceived_ = length; }  // as we announced it
+  // As we announced it. It counts for protected records only (RFC 8449, 4).
+  void SetMaxReceivedLength(std::size_t length) { maxReceived_ = length; }
   std::uint64_t GetReceivedRecords() const { return remote_ ? remote_->GetSequence() : 0; }
 
  private:
   std::size_t CheckHeader(TByteView header) const;
   bool IsPlain(TByteView record) const;
+  std::size_t GetMaxReceived() const { return remote_ ? maxReceived_ : MaxRecordText; }
 
   TSend send_;
   TWriteLock writeLock_;

@@ -156,6 +156,22 @@ TEST(RecordLayer, CutsLongDataIntoRecordsAndFindsThemInAStream) {
   EXPECT_EQ(sizes, (std::vector<std::size_t>{16384, 16384, 7232}));
 }
 
+// RFC 8449, 4. A server's certificates come before there are keys, in records as long as it likes.
+TEST(RecordLayer, LimitsOnlyProtectedRecords) {
+  TPair pair;
+  pair.Receiver.SetMaxReceivedLength(512);
+  pair.Send(ctHandshake, MakeText(2000));
+  pair.Deliver(std::exchange(pair.Wire, {}));
+  EXPECT_EQ(pair.Receiver.ReadRecord()->Text.size(), 2000);
+
+  const TRecordKeys keys = MakeKeys(spTls12, caRSA_AES_128_GCM_SHA256);
+  pair.Sender.SetLocalKeys(keys);
+  pair.Receiver.SetRemoteKeys(keys);
+  pair.Send(ctApplicationData, MakeText(513));
+  pair.Deliver(pair.Wire);
+  EXPECT_EQ(ExpectAlert(pair.Receiver), TVlAlertDescription::adRecordOverflow);
+}
+
 TEST(RecordLayer, EndsWithTheAlertThatFitsTheHeader) {
   struct {
     const char* Name;
