@@ -111,6 +111,10 @@ void TTLSHelloExtensions::ReadExtensions(TByteReader& reader, TExtensionPlace pl
   while (!block.AtEnd()) {
     if (GetCount() == kMaxCount) RaiseInvalidMessage();
     std::unique_ptr<TTLSHelloExtension> extension = ReadExtension(block, place);
+    // RFC 8446, 4.2.11: the binders cover all that precedes them, so nothing may follow.
+    if (place == TExtensionPlace::ClientHello && !block.AtEnd() &&
+        extension->GetExtensionType() == TTLSExtensionType::etPreSharedKey)
+      SendAlert(TVlAlertDescription::adIllegalParameter, TVlErrorCode::seInvalidMessage);
     try {
       Add(std::move(extension));
     } catch (const EVlError& error) {  // twice

@@ -117,6 +117,10 @@ TEST(TLSHelloExtensions, EndsFaultsInTheirAlerts) {
        "000a002900060000"
        "00020161",
        ClientHello, kIllegal, seWrongExtensionData},
+      {"a ticket before the end",
+       "00150029000d000700016100000000000201610017"
+       "0000",
+       ClientHello, kIllegal, seInvalidMessage},
   };
   for (const auto& c : cases) {
     try {
