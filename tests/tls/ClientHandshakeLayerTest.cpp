@@ -139,6 +139,19 @@ TEST(ClientHandshakeLayer, ConnectsInEachVersionWithEachKindOfKey) {
   }
 }
 
+TEST(ClientHandshakeLayer, TakesAnOldServersSignatureInTls12) {
+  for (const TTestCertificate* certificate : {&TTestCertificate::RSA(), &TTestCertificate::EC()}) {
+    TOpenSSLServer server(*certificate);
+    server.SetVersion(TLS1_2_VERSION);
+    SSL_CTX_set1_sigalgs_list(server.GetContext(), "RSA+SHA1:ECDSA+SHA1");
+    TVlSecurityOptions options = TrustingOptions({spTls12});
+    options.CipherSuites = {caECDHE_RSA_AES_128_GCM_SHA256, caECDHE_ECDSA_AES_128_GCM_SHA256};
+    TClient client(options, server);
+    client.Connect();
+    ExpectDataBothWays(client, server);
+  }
+}
+
 TEST(ClientHandshakeLayer, ResumesASession) {
   const struct {
     const char* Way;

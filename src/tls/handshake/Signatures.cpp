@@ -32,7 +32,7 @@ bool FitsCurve(const TSignatureSchemeParams& scheme, const TVlKey& key, TVlSSLPr
          (scheme.Curve && NamedGroupToECName(*scheme.Curve) == curve);
 }
 
-// RFC 8446, 4.2.3: neither SHA-1 nor PKCS #1 signs a handshake there. We don't take SHA-1 in
+// RFC 8446, 4.2.3: neither SHA-1 nor PKCS #1 signs a handshake there. We don't sign with SHA-1 in
 // TLS 1.2 either.
 bool FitsVersion(const TSignatureSchemeParams& scheme, TVlSSLProtocol protocol) {
   return scheme.Hash != TVlHashAlgorithm::haSHA1 &&
@@ -85,13 +85,13 @@ void WriteSchemeSignature(THandshakeMessage& message, const TSignatureSchemePara
 }
 
 void ReadSchemeSignature(THandshakeMessage& message, TByteView text, const TVlKey& peer,
-                         TVlSSLProtocol protocol) {
+                         TVlSSLProtocol protocol, bool takesSHA1) {
   using enum TVlAlertDescription;
   const auto* scheme = FindSignatureScheme(message.Reader.Read<std::uint16_t>());
   const TByteView signature = message.Reader.ReadBytes(message.Reader.Read<std::uint16_t>());
   if (signature.empty()) RaiseInvalidMessage();
   if (scheme == nullptr) SendAlert(adDecryptError, TVlErrorCode::seInvalidSignatureSchemeAlgorithm);
-  if (!FitsVersion(*scheme, protocol))
+  if (!FitsVersion(*scheme, protocol) && !(takesSHA1 && scheme->Hash == TVlHashAlgorithm::haSHA1))
     SendAlert(adInsufficientSecurity,
               TVlErrorCode::seCertificateNotCorrespondToRequiredSignatureAlgorithms);
   if (!FitsKey(*scheme, peer, protocol))

@@ -24,8 +24,9 @@ const TSignatureSchemeParams* ChooseSignatureScheme(const TVlKey& key,
 // The scheme and the signature of the text.
 void WriteSchemeSignature(THandshakeMessage& message, const TSignatureSchemeParams& scheme,
                           TByteView text, const TVlKey& own);
-// Ends with an alert unless it is the key's, by a scheme that fits it and the version.
+// Ends with an alert unless it is the key's, by a scheme that fits it and the version. SHA-1 is for
+// old servers, which prove their key exchange with it in TLS 1.2.
 void ReadSchemeSignature(THandshakeMessage& message, TByteView text, const TVlKey& peer,
-                         TVlSSLProtocol protocol);
+                         TVlSSLProtocol protocol, bool takesSHA1 = false);
 
 }  // namespace vornask

@@ -249,7 +249,7 @@ class TTls12HandshakeProtocol final : public TTlsCustomHandshakeProtocol {
     WriteSchemeSignature(message, *scheme, text, own);
   }
   void ReadSignature(THandshakeMessage& message, TByteView text, const TVlKey& peer) override {
-    ReadSchemeSignature(message, text, peer, GetProtocol());
+    ReadSchemeSignature(message, text, peer, GetProtocol(), !state_.IsServer);
   }
   const TSignatureSchemeParams* FindDefaultScheme(const TVlKey& own) const {
     using enum TVlSSLSignatureScheme;
