@@ -133,6 +133,8 @@ TEST_F(VlSSLClient, ResumesTheSessionOfAnother) {
     second.SetIsSecure(true);
     EXPECT_EQ(Ask(second), "ping\n");
     EXPECT_EQ(checks, 0);
+    // Old tickets don't pile up from one connection to the next.
+    EXPECT_EQ(second.GetSessionInfo()->Tickets.size(), first.GetSessionInfo()->Tickets.size());
   }
 }
 

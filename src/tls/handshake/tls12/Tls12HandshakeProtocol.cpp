@@ -127,9 +127,10 @@ void TTlsCustomHandshakeProtocol::ReadNewSessionTicket(THandshakeMessage& messag
   TVlNewSessionTicket ticket;
   ticket.Lifetime = std::chrono::seconds(message.Reader.Read<std::uint32_t>());
   const TByteView bytes = message.Reader.ReadBytes(message.Reader.Read<std::uint16_t>());
+  if (bytes.empty()) return;  // the server has changed its mind, and an earlier ticket stays good
   ticket.Ticket.assign(bytes.begin(), bytes.end());
   ticket.CreationTime = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
-  state_.SessionInfo.Tickets.push_back(std::move(ticket));
+  state_.SessionInfo.Tickets = {std::move(ticket)};  // a resumed session brought its old one
 }
 
 namespace {
