@@ -104,9 +104,9 @@ std::size_t TSecureController::Read(std::span<std::uint8_t> target, const TDeadl
     ThrowError();
     if (isClosed_ || target.empty()) return received_.Read(target);
     if (!ReadStep(deadline, seen))
-      throw SocketException(Format("The reading timed out after %d milliseconds",
-                                   std::int64_t{options_.Timeout} * 1000),
-                            kReadTimeoutCode);
+      throw SocketException(
+          Format("The reading timed out after %d milliseconds", std::int64_t{timeout_} * 1000),
+          kReadTimeoutCode);
   }
 }
 

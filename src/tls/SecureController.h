@@ -38,6 +38,8 @@ class TSecureController {
   ~TSecureController();  // closes; no other thread may be inside
 
   void Start(const TDeadline& deadline);  // the handshake, unless AsyncStartTLS
+  // What the deadlines below are made of, for the error of a read that ends with one.
+  void SetTimeout(int seconds) { timeout_ = seconds; }
 
   // Waits for data; 0 once the peer has ended the session or it was closed here. A transport that
   // ends without the peer's farewell is an error: somebody may have cut the data short.
@@ -108,6 +110,7 @@ class TSecureController {
   // Held while the handshake layer handles what was received, but not while a thread waits for it.
   std::recursive_mutex processing_;
 
+  std::atomic<int> timeout_ = 0;
   std::atomic<bool> isClosed_ = false;
   std::atomic<std::uint64_t> steps_ = 0;  // how often somebody read; changes under the lock
   bool isFarewellSent_ = false;           // under the write lock

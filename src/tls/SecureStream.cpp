@@ -7,6 +7,8 @@
 
 namespace vornask {
 
+using namespace std::chrono_literals;
+
 void TSecureStream::End() noexcept {
   Disconnect();
   EndConnection();
@@ -161,9 +163,12 @@ void TSecureStream::StartEvents() {
 bool TSecureStream::CallOnAsyncReceive() {
   try {
     // The first call comes whether or not there is anything.
-    if (GetConnected() && !WaitForData(TDeadline::After(std::chrono::milliseconds(0)))) return true;
+    if (GetConnected() && !WaitForData(TDeadline::After(0ms))) return true;
     const auto event = onAsyncReceive_;  // which may set another
-    event();
+    do {
+      event();
+      // What a peer sent before it left is still there, but no socket tells of it.
+    } while (!GetConnected() && GetIsSecure() && WaitForData(TDeadline::After(0ms)));
     return true;
   } catch (const std::exception&) {
     const bool isDirect = callMode_ != TVlEventCallMode::ecAsynchronous;

@@ -70,6 +70,7 @@ void TCustomSecureConnection::AssignOptions(const TVlSecurityOptions& options) {
 void TCustomSecureConnection::SetTimeout(int seconds) {
   timeout_ = seconds;
   vio_->SetTimeout(seconds);
+  if (TSecureController* const controller = GetController()) controller->SetTimeout(seconds);
 }
 
 void TCustomSecureConnection::Open(TVlCancellationToken* token) {
@@ -86,9 +87,9 @@ void TCustomSecureConnection::SetIsSecure(bool value, TVlCancellationToken* toke
 
 void TCustomSecureConnection::StartSession(const TDeadline& deadline, TVlCancellationToken* token) {
   vio_->SetAsyncReceive(nullptr);
-  options_.Timeout = timeout_;
   auto controller =
       std::make_unique<TSecureController>(options_, MakeTransport(), MakeHandshakeLayer);
+  controller->SetTimeout(timeout_);
   {
     // Close either finds the session, and ends it, or prevents it here.
     const std::lock_guard guard(lock_);
@@ -135,7 +136,7 @@ std::size_t TCustomSecureConnection::Receive(std::span<std::uint8_t> target) {
 
 bool TCustomSecureConnection::WaitForData(const TDeadline& deadline) {
   TSecureController* const controller = GetController();
-  return controller ? controller->WaitForData(deadline) : vio_->WaitForData(deadline);
+  return controller ? controller->WaitForData(deadline) && !isClosed_ : vio_->WaitForData(deadline);
 }
 
 bool TCustomSecureConnection::GetConnected() const {

@@ -183,6 +183,26 @@ TEST_F(VlSSLClient, TellsItsOwnerWhatArrives) {
   }
 }
 
+TEST_F(VlSSLClient, TellsItsOwnerOfAllThatAServerSentBeforeItLeft) {
+  for (const TVlEventCallMode mode :
+       {TVlEventCallMode::ecAsynchronous, TVlEventCallMode::ecDirectly}) {
+    std::promise<void> received;
+    std::string text;
+    TVlSSLClient client;
+    client.SetEventsCallMode(mode);
+    ConnectSecurely(client);
+    client.Write(AsBytes("GET /\r\n\r\n"));
+    std::this_thread::sleep_for(50ms);  // answer and farewell have come
+    client.SetOnAsyncReceive([&] {
+      TBytes part(3);
+      part.resize(client.ReadNoWait(part));
+      text.append(part.begin(), part.end());
+      if (text.ends_with("works\n")) received.set_value();
+    });
+    EXPECT_EQ(received.get_future().wait_for(5s), std::future_status::ready) << text;
+  }
+}
+
 TEST_F(VlSSLClient, IsClosedByAnyThread) {
   for (int i = 0; i < 20; ++i) {
     TVlSSLClient client;
@@ -197,6 +217,28 @@ TEST_F(VlSSLClient, IsClosedByAnyThread) {
     writer.join();
     for (std::thread& other : others) other.join();
     EXPECT_EQ(closed, 1);
+  }
+}
+
+TEST_F(VlSSLClient, NamesTheTimeoutThatCountsNow) {
+  TQXVioTcp vio("127.0.0.1", port_, TIPVersion::ivIPv4);
+  vio.Connect(Soon());
+  bool isSilent = false;
+  TVlSSLClient client;
+  options_.TrustServerCertificate = true;
+  client.AssignOptions(options_);
+  client.InitSecureConnection(
+      {[&](TByteView data) { vio.Write(data); },
+       [&](std::span<std::uint8_t> target) { return vio.ReadNoWait(target); },
+       [&](const TDeadline& deadline) { return !isSilent && vio.WaitForData(deadline); }});
+  client.SetIsSecure(true);
+  client.SetTimeout(45);
+  isSilent = true;
+  try {
+    ReadLine(client);
+    FAIL();
+  } catch (const SocketException& error) {
+    EXPECT_STREQ(error.what(), "The reading timed out after 45000 milliseconds");
   }
 }
 

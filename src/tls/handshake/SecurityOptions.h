@@ -78,7 +78,6 @@ struct TVlSecurityOptions {
   std::function<std::optional<TTicketKey>(TByteView ticketName)> OnGetPasswordByTicketName;
 
   // The transport
-  int Timeout = 0;  // seconds for each wait of a read or write; 0 without limit
   bool DisableCloseSocketOnShutdownAlert = false;
 
   static constexpr TVlKExNamedGroupTypes DefaultKExNamedGroups() {
