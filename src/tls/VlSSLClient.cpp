@@ -111,7 +111,6 @@ TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
   security.ExtendedMasterSecretMode = options_.UseExtendedMasterSecret
                                           ? TVlExtendedMasterSecretMode::emsmAllow
                                           : TVlExtendedMasterSecretMode::emsmDisable;
-  security.UseClientInitiatedRenegotiation = options_.UseClientInitiatedRenegotiation;
   security.DisableInsertEmptyFragment = options_.DisableInsertEmptyFragment;
   security.DisableCloseSocketOnShutdownAlert = options_.DisableCloseSocketOnShutdownAlert;
 

@@ -40,7 +40,6 @@ struct TVlSSLSecurityOptions {
   bool DisableCRLValidation = false;
   bool AllowLoadCRLByHttp = true;
 
-  bool UseClientInitiatedRenegotiation = false;
   bool UseExtendedMasterSecret = true;
   bool UseSecureSessionResumption = false;  // below TLS 1.3, which always does it
   bool DisableInsertEmptyFragment = false;

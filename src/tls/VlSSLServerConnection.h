@@ -31,7 +31,6 @@ struct TVlSSLServerOptions {
   bool IgnoreClientCertificateInsecurity = false;
   bool IgnoreClientCertificateValidity = false;
   bool DisableCRLValidation = false;
-  bool AllowLoadCRLByHttp = true;
 
   bool AsyncStartTLS = false;  // the handshake runs when somebody reads or writes
   bool ClientInitiatedRenegotiationIsAllowed = false;

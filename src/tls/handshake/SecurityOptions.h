@@ -58,7 +58,6 @@ struct TVlSecurityOptions {
 
   // A client's wishes
   std::optional<TVlSSLSessionInfo> SessionInfo;  // to resume
-  bool UseClientInitiatedRenegotiation = false;
 
   // A server's
   bool AsyncStartTLS = false;
