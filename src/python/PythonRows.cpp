@@ -3,6 +3,7 @@
 #include <type_traits>
 
 #include "dataaccess/QXRecordSet.h"
+#include "foundation/DataAccessUtils.h"
 #include "python/Messages.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
@@ -77,18 +78,13 @@ PyObject* ReadWideText(TRecord record, const TFieldDesc& field) {
   return NewWideText(record.GetWideText(field));
 }
 
-// Columns of a fixed length are filled up with blanks.
-template <class Text>
-Text WithoutTrailingBlanks(Text text) {
-  return text.substr(0, text.find_last_not_of(typename Text::value_type(' ')) + 1);
-}
-
+// Columns of a fixed length are filled up with blanks or zeros.
 PyObject* ReadFixedText(TRecord record, const TFieldDesc& field) {
-  return NewText(WithoutTrailingBlanks(record.GetText(field)));
+  return NewText(RightTrimBuffer(record.GetText(field)));
 }
 
 PyObject* ReadFixedWideText(TRecord record, const TFieldDesc& field) {
-  return NewWideText(WithoutTrailingBlanks(record.GetWideText(field)));
+  return NewWideText(RightTrimBuffer(record.GetWideText(field)));
 }
 
 PyObject* ReadBytes(TRecord record, const TFieldDesc& field) {

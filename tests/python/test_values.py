@@ -39,6 +39,10 @@ class ValueTest(DatabaseTest):
                     back = self.roundtrip(declared, value)
                     self.assertEqual((back, type(back)), (value, type(value)))
 
+    def test_fixed_length_texts_come_without_their_filling(self):
+        for declared in ("CHAR(9)", "TEXT AnsiStringFixedLength(9)"):
+            self.assertEqual(self.roundtrip(declared, " a\0b \0 \0"), " a\0b")
+
     def test_large_binary_data_comes_as_binary(self):
         data = bytes(range(256)) * 1000
         for value in (data, vornask.Binary(data), vornask.Binary(b"x")):
