@@ -287,7 +287,6 @@ void TQXRecordSet::PutField(const TFieldDesc& field, TRecord record, const TVari
   const auto& column = static_cast<const TQXFieldDesc&>(field);
   const bool isMapped = column.FetchConverter && !value.IsEmptyOrNull();
   TMemData::PutField(field, record, isMapped ? ConvertMapped(column, value, true) : value);
-  SetFieldChanged(field, record, true);
 }
 
 bool TQXRecordSet::IsEncryptedFieldName(std::string_view name) const {

@@ -79,7 +79,7 @@ class TQXRecordSet : public TMemData {
   TFieldList GetDataFieldDescs(bool forRefresh = false);
   // Which fields of a record were written, while option prTrackChangedFields is on.
   bool GetFieldChanged(const TFieldDesc& field, TRecord record) const;
-  void SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const;
+  void SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const override;
 
   std::function<void(bool success)> AfterExecuteHook;
   std::function<bool()> FetchCancelHook;  // asked before each block; true ends the fetching

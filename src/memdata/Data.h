@@ -66,6 +66,9 @@ class TData {
 
   bool GetNull(const TFieldDesc& field, TRecord record) const;
 
+  // Putting a value into a field marks it as written, in a data set that keeps such marks.
+  virtual void SetFieldChanged(const TFieldDesc&, TRecord, bool /*value*/) const {}
+
   // The order of a value and a field's value, or of two records by one field: below 0, 0 or above 0
   // as the first comes before, equals or comes after the second. Null comes before all values. A
   // text is compared with the text of any field that has one, or else throws EConvertError.

@@ -172,6 +172,7 @@ TVariant TData::ValueOf(const TFieldDesc& field, TRecord record) const {
 void TData::StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const {
   field.ParentField ? PutChildField(field, record, value)
                     : record.SetValue(field, CutToField(field, value));
+  SetFieldChanged(field, record, true);
 }
 
 TVariant TData::GetField(const TFieldDesc& field, TRecord record) const {

@@ -374,9 +374,12 @@ TEST_F(QXRecordSetTest, MarksChangedFieldsIfAsked) {
   records_.Open();
   records_.GetNextRecord();
   const TRecord record = records_.CurrentRecord();
-  records_.PutField(records_.Field(1), record, "new");
-  EXPECT_FALSE(records_.GetFieldChanged(records_.Field(0), record));
-  EXPECT_TRUE(records_.GetFieldChanged(records_.Field(1), record));
+  const TQXFieldDesc &id = records_.Field(0), &name = records_.Field(1);
+  records_.PutField(name, record, "new");
+  EXPECT_FALSE(records_.GetFieldChanged(id, record));
+  EXPECT_TRUE(records_.GetFieldChanged(name, record));
+  records_.PutFieldAsVariant(id, record, TVariant::Null());
+  EXPECT_TRUE(records_.GetFieldChanged(id, record));
 }
 
 TEST_F(QXRecordSetTest, KeepsPlainValuesOfEncryptedFieldsInMemoryAlone) {
