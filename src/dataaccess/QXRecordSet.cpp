@@ -121,7 +121,8 @@ void TQXRecordSet::InternalOpen(bool disableInitFields) {
 }
 
 void TQXRecordSet::Execute(bool disableInitFields) {
-  ExecCommand();
+  ExecCommand(command_->GetProp(prBatchIters).ToInt32(),
+              command_->GetProp(prBatchOffset).ToInt32());
   const bool areFieldsKnown = GetPrepared() && GetFields().Count() > 0;
   if (!disableInitFields && !areFieldsKnown) InitFieldDescs();
   try {

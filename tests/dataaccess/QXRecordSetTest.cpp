@@ -147,6 +147,13 @@ TEST_F(QXRecordSetTest, FetchesEverythingOnExecuteIfAsked) {
   EXPECT_TRUE(records_.IsFetched());
 }
 
+TEST_F(QXRecordSetTest, OpensABatchAsTheCommandSays) {
+  records_.SetSQL("INSERT INTO t VALUES (1) RETURNING id");
+  records_.GetCommand().SetProp(prBatchIters, 3);
+  records_.Open();
+  EXPECT_EQ(log_, "execute 3@0 ");
+}
+
 TEST_F(QXRecordSetTest, OneDirectionKeepsOneBlock) {
   SetRows(5);
   records_.SetProp(prFetchAllOnExecute, true);
