@@ -59,7 +59,6 @@ constexpr TOption prTimeKind = 98;
 constexpr TOption prParamCheck = 7;
 constexpr TOption prRowsAffected = 9;
 constexpr TOption prSQLParsed = 20;
-constexpr TOption prQuoteNames = 21;  // in generated statements, every name
 constexpr TOption prCommandTimeout = 89;
 constexpr TOption prBatchIters = 93;
 constexpr TOption prBatchOffset = 94;
@@ -81,8 +80,6 @@ constexpr TOption prRefreshAllKeys = 81;
 constexpr TOption prReadOnlyOtherTables = 82;
 constexpr TOption prKeyFields = 83;
 constexpr TOption prUpdatingTable = 84;
-constexpr TOption prPrefetchedFields = 86;
-constexpr TOption prLiveBlock = 87;
 constexpr TOption prTrackChangedFields = 91;
 
 // The engine provider and its Dynamics layer

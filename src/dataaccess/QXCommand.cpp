@@ -170,10 +170,9 @@ void TQXCommand::ExecuteBatch(std::int32_t iterations, std::int32_t offset) {
 }
 
 constexpr TOptionField<TQXCommand> TQXCommand::kOptions[] = {
-    {prParamCheck, &TQXCommand::paramCheck_},     {prSQLParsed, &TQXCommand::sqlParsed_},
-    {prQuoteNames, &TQXCommand::quoteNames_},     {prEnableBCD, &TQXCommand::enableBCD_},
-    {prEnableFmtBCD, &TQXCommand::enableFmtBCD_}, {prBatchIters, &TQXCommand::batchIters_},
-    {prBatchOffset, &TQXCommand::batchOffset_},
+    {prParamCheck, &TQXCommand::paramCheck_}, {prSQLParsed, &TQXCommand::sqlParsed_},
+    {prEnableBCD, &TQXCommand::enableBCD_},   {prEnableFmtBCD, &TQXCommand::enableFmtBCD_},
+    {prBatchIters, &TQXCommand::batchIters_}, {prBatchOffset, &TQXCommand::batchOffset_},
 };
 
 void TQXCommand::SetProp(TOption code, const TVariant& value) {

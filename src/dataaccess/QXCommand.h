@@ -110,7 +110,6 @@ class TQXCommand {
   TParsedSQLType parsedSQLType_ = TParsedSQLType::qtUnparsed;
   bool paramCheck_ = true;
   bool sqlParsed_ = false;  // the text goes to the provider as it is
-  bool quoteNames_ = false;
   bool enableBCD_ = false;
   bool enableFmtBCD_ = false;
   std::int32_t batchIters_ = 1;

@@ -146,12 +146,12 @@ void TQXRecordSet::FetchAll() {
   }
 }
 
-bool TQXRecordSet::Fetch(bool fetchBack) {
-  if (HasSourceData()) return TMemData::Fetch(fetchBack);
+bool TQXRecordSet::Fetch() {
+  if (HasSourceData()) return TMemData::Fetch();
   if (IsFetched() || IsFetchCanceled()) return false;
   bool found = false;
   try {
-    found = FetchBlock(fetchBack);
+    found = FetchBlock();
   } catch (...) {
     if (AfterFetchHook) AfterFetchHook();
     throw;
@@ -174,7 +174,7 @@ bool TQXRecordSet::IsFetchCanceled() {
   return true;
 }
 
-bool TQXRecordSet::FetchBlock(bool fetchBack) {
+bool TQXRecordSet::FetchBlock() {
   if (command_->GetCursorState() < TCursorState::csFetching)
     command_->SetCursorState(TCursorState::csFetching);
   if (uniDirectional_) DropFetchedRecords();
@@ -182,10 +182,10 @@ bool TQXRecordSet::FetchBlock(bool fetchBack) {
   constexpr std::int32_t kFewRows = 2;
   const bool isFirst = fetchAllOnExecute_ && GetRecordCount() == 0;
   TFetchBlock block(Store(), isFirst ? std::min(kFewRows, fetchRows_) : fetchRows_);
-  const std::int32_t count = InternalFetch(block, fetchBack);
+  const std::int32_t count = InternalFetch(block);
   for (const TQXFieldDesc* field : encryptedFields_)
     for (std::int32_t i = 0; i < count; ++i) DecryptField(*Encryptor, *field, block[i]);
-  LinkFetchedBlock(block, count, fetchBack);
+  LinkFetchedBlock(block, count);
   return count > 0;
 }
 

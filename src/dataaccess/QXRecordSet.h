@@ -56,7 +56,7 @@ class TQXRecordSet : public TMemData {
   bool CommandIsCursor() const { return command_->GetCommandType() == TCommandType::ctCursor; }
 
   // The next block of rows; false when there are none left.
-  bool Fetch(bool fetchBack = false) override;
+  bool Fetch() override;
   void FetchAll();
   bool IsFetched() const;                          // there is nothing more to fetch
   void CancelOpening() { cancelOpening_ = true; }  // makes the next fetch fail
@@ -94,7 +94,7 @@ class TQXRecordSet : public TMemData {
   // What the provider supplies: the description of the columns (TData::CreateFieldDescs) and rows.
   // Fills the block from its first record on, answers how many records it filled, and sets the
   // command's cursor state to csFetched at the end of the result.
-  virtual std::int32_t InternalFetch(TFetchBlock& block, bool fetchBack) = 0;
+  virtual std::int32_t InternalFetch(TFetchBlock& block) = 0;
 
   // For the provider's description of a column: how it must be fetched for the mapping rule that
   // applies to it; null without one.
@@ -119,7 +119,7 @@ class TQXRecordSet : public TMemData {
   static const TOptionField<TQXRecordSet> kOptions[];
 
   void Execute(bool disableInitFields);
-  bool FetchBlock(bool fetchBack);
+  bool FetchBlock();
   bool IsFetchCanceled();
 
   TFieldMapping Mapping() const;

@@ -62,22 +62,6 @@ IAdoNetConnection& TAdoNetConnection::GetEngineConnection() const {
   return *engineConnection_;
 }
 
-std::string TAdoNetConnection::GetKeyFieldNames(std::string_view tableName) const {
-  const auto command = GetEngineConnection().CreateConnectionCommand();
-  command->SetCommandType(TAdoNetCommandType::anctTableDirect);
-  command->SetCommandText(tableName);
-  TAdoNetDataReader reader(command->ExecuteCommandReader2(TAdoNetCommandBehavior::ancbSchemaOnly |
-                                                          TAdoNetCommandBehavior::ancbKeyInfo));
-  const auto columns = reader.GetSchemaTable();
-  const std::int32_t isKey = columns->IndexOfColumn("IsKey");
-  const std::int32_t columnName = columns->IndexOfColumn("ColumnName");
-  std::string names;
-  while (columns->Read())
-    if (columns->GetBoolean(isKey))
-      TConnectionStringBuilder::AppendText(names, columns->GetString(columnName));
-  return names;
-}
-
 // ---- Connecting
 
 std::shared_ptr<IAdoNetConnection> TAdoNetConnection::CreateEngineConnection() {

@@ -36,9 +36,6 @@ class TAdoNetConnection : public TQXConnection {
 
   IAdoNetConnection& GetEngineConnection() const;  // Exception "Connection is not connected"
 
-  // The names of a table's key columns, separated by ";".
-  std::string GetKeyFieldNames(std::string_view tableName) const;
-
  protected:
   virtual TAdoNetFactoryLoader& GetFactoryLoader() const = 0;
 

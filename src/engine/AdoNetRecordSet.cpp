@@ -92,7 +92,7 @@ void TAdoNetRecordSet::InitFields() {
       columns_.push_back({FindFetchValue(field->DataType), field->ActualFieldNo - 1, field.get()});
 }
 
-std::int32_t TAdoNetRecordSet::InternalFetch(TFetchBlock& block, bool) {
+std::int32_t TAdoNetRecordSet::InternalFetch(TFetchBlock& block) {
   TAdoNetDataReader* reader = Command().GetDataReader();
   Assert(reader != nullptr, "There is no result to fetch from");
   IAdoNetDataReader& row = reader->GetEngineReader();

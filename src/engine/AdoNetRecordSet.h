@@ -26,7 +26,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
   void InternalClose() override;
   void CreateFieldDescs() override;
   void InitFields() override;
-  std::int32_t InternalFetch(TFetchBlock& block, bool fetchBack) override;
+  std::int32_t InternalFetch(TFetchBlock& block) override;
 
  private:
   struct TColumn {

@@ -96,7 +96,7 @@ int TMemData::CompareBookmarks(const TRecBookmark& a, const TRecBookmark& b) con
 
 // ---- Fetching
 
-void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count, bool fetchBack) {
+void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count) {
   if (count == 0) return;
   TDataStore& store = Store();
   // First of all, since hooks and the filter may throw: the block is dropped then.
@@ -109,8 +109,8 @@ void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count, bool fet
   block.ReleaseFrom(count);
   store.Blocks.TakeItems(block.block_, count);
   TBlockHeader* const taken = std::exchange(block.block_, nullptr);
-  TItemHeader* const next = fetchBack ? store.Items.First() : nullptr;
-  for (std::int32_t i = 0; i < count; ++i) store.Items.Insert(store.Blocks.ItemAt(taken, i), next);
+  for (std::int32_t i = 0; i < count; ++i)
+    store.Items.Insert(store.Blocks.ItemAt(taken, i), nullptr);
   store.Items.NoteFetch();
 }
 

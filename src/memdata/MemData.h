@@ -113,13 +113,13 @@ class TMemData : public TData, private TCacheOwner {
   std::function<void()> SourceClosedHook;
   void HandOverData(TMemData& target);  // which isn't a clone then: this data set is empty
 
-  // More records from the driver, after the last or before the first; false when there are none.
-  virtual bool Fetch(bool fetchBack = false) { return source_ && source_->Fetch(fetchBack); }
+  // More records from the driver, after the last one; false when there are none.
+  virtual bool Fetch() { return source_ && source_->Fetch(); }
 
  protected:
   // For a driver's Fetch: fill a TFetchBlock over Store(), then link its first `count` records
-  // after the last record or, fetching back, before the first one.
-  void LinkFetchedBlock(TFetchBlock& block, std::int32_t count, bool fetchBack = false);
+  // after the last record.
+  void LinkFetchedBlock(TFetchBlock& block, std::int32_t count);
   // For one that keeps only the last block, before it makes a new one: drops the records, but their
   // numbers go on.
   void DropFetchedRecords();

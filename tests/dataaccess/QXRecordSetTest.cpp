@@ -91,7 +91,7 @@ class TRowsRecordSet : public TQXRecordSet {
       field.DataType = converter ? converter->FetchDataType : column.DataType;
     }
   }
-  std::int32_t InternalFetch(TFetchBlock& block, bool) override {
+  std::int32_t InternalFetch(TFetchBlock& block) override {
     std::int32_t count = 0;
     for (; count < block.Count() && next_ < Rows.size(); ++count, ++next_) {
       if (next_ == FailAtRow) throw Exception("line broke");

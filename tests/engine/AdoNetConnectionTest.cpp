@@ -83,13 +83,6 @@ TEST_F(AdoNetConnection, AFailureOnTheWayLeavesItUnconnected) {
   }
 }
 
-TEST_F(AdoNetConnection, FindsTheKeyOfATable) {
-  connection->ExecuteSQL("CREATE TABLE t (a INT, b INT, c INT, PRIMARY KEY (a, c))");
-  connection->ExecuteSQL("CREATE TABLE u (a INT)");
-  EXPECT_EQ(connection->GetKeyFieldNames("t"), "a;c");
-  EXPECT_EQ(connection->GetKeyFieldNames("u"), "");
-}
-
 TEST_F(AdoNetConnection, KnowsWhetherItIsStillValid) {
   EXPECT_TRUE(connection->CheckIsValid());
   OrderFaults("PingConnection@1:fail");

@@ -15,7 +15,7 @@ class TSource : public TTable {
   explicit TSource(int count) : TTable({{"number", dkInt32}}), count_(count) { Open(); }
   ~TSource() override { Close(); }
 
-  bool Fetch(bool = false) override {
+  bool Fetch() override {
     if (KeepsOneBlock) DropFetchedRecords();
     TFetchBlock block(Store(), 3);
     std::int32_t filled = 0;

@@ -23,7 +23,7 @@ class TNumberTable : public TTable {
   }
   ~TNumberTable() override { Close(); }
 
-  bool Fetch(bool fetchBack = false) override {
+  bool Fetch() override {
     if (KeepsOneBlock) DropFetchedRecords();
     TFetchBlock block(Store(), BlockSize);
     std::int32_t count = 0;
@@ -32,7 +32,7 @@ class TNumberTable : public TTable {
       if (Source.front() == FailsAt) throw Exception("The driver failed");
       Source.erase(Source.begin());
     }
-    LinkFetchedBlock(block, count, fetchBack);
+    LinkFetchedBlock(block, count);
     return count > 0;
   }
 
@@ -118,17 +118,6 @@ TEST(MemData, AFailedBlockLeavesTheRecordsBeforeIt) {
   EXPECT_THROW(table.Walk(), Exception);
   EXPECT_EQ(table.GetRecordCount(), 25);
   EXPECT_EQ(table.WalkBack(), Range(1, 25));
-}
-
-TEST(MemData, FetchingBackPutsABlockInFront) {
-  TNumberTable table(5);
-  table.Walk();
-  table.Source = {-2, -1, 0};
-  table.SetRecordNo(2);
-  EXPECT_TRUE(table.Fetch(true));
-  EXPECT_EQ(table.Number(), 2);
-  EXPECT_EQ(table.GetRecordNo(), 5);
-  EXPECT_EQ(table.Walk(), Range(-2, 5));
 }
 
 TEST(MemData, OneBlockCanServeTheWholeResult) {
