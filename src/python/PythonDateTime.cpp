@@ -72,6 +72,11 @@ bool HasTimeZone(PyObject* dateTime) {
   return reinterpret_cast<PyDateTime_DateTime*>(dateTime)->hastzinfo;
 }
 
+bool HasFixedOffset(PyObject* dateTime) {
+  PyObject* zone = reinterpret_cast<PyDateTime_DateTime*>(dateTime)->tzinfo;
+  return Py_TYPE(zone) == Py_TYPE(PyDateTime_TimeZone_UTC);
+}
+
 bool IsMoment(PyObject* object) {
   const TPythonType type = ClassifyObject(object);
   return type == TPythonType::ptDate || type == TPythonType::ptTime ||

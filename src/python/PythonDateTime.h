@@ -38,6 +38,8 @@ TSQLTimeStamp DateFields(PyObject* date);
 TSQLTimeStamp TimeFields(PyObject* time);
 TSQLTimeStamp DateTimeFields(PyObject* dateTime);
 bool HasTimeZone(PyObject* dateTime);
-int GetOffsetMinutes(PyObject* dateTime);  // of one that has a time zone
+// Both of one that has a time zone. An offset that isn't fixed takes Python code to read.
+bool HasFixedOffset(PyObject* dateTime);
+int GetOffsetMinutes(PyObject* dateTime);
 
 }  // namespace vornask

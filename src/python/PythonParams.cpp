@@ -28,7 +28,8 @@ TVariant ByteValue(std::span<const std::uint8_t> bytes) {
   return TBytes(bytes.begin(), bytes.end());
 }
 
-// What the sequence of values couldn't make plain has no date or time to read.
+// What the sequence of values couldn't make plain has no date or time to read; nor has what came
+// into a list of them later.
 void CheckIsMoment(PyObject* object, PyTypeObject* type, const char* typeName) {
   if (Py_TYPE(object) != type) FailValue(typeName);
 }
@@ -49,6 +50,7 @@ TVariant DateTimeValue(PyObject* object) {
   CheckIsMoment(object, DateTimeType(), "datetime");
   const TSQLTimeStamp moment = DateTimeFields(object);
   if (!HasTimeZone(object)) return moment;
+  if (!HasFixedOffset(object)) FailValue("datetime");
   TSQLTimeStampOffset value{moment};
   SetOffsetMinutes(value, GetOffsetMinutes(object));
   return value;

@@ -17,6 +17,7 @@ void TPythonSequence::ReadMapping(PyObject* object) {
 }
 
 TPythonSequence::TPythonSequence(PyObject* object) {
+  const PyRef held = PyRef::Share(object);  // the code that runs may drop the caller's reference
   ReadItems(object);
   MakeMomentsPlain();
 }

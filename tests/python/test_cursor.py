@@ -267,6 +267,31 @@ class ParameterTest(DatabaseTest):
         self.assertEqual(self.cursor.fetchall(), [(5,)])
         self.assertEqual(self.judge("SELECT count(*) FROM t"), [(6,)])
 
+    def test_reading_a_set_may_change_the_others(self):
+        class Clearing(datetime.tzinfo):
+            def utcoffset(self, moment):
+                first.clear()
+                return datetime.timedelta()
+
+        class Changing:
+            def keys(self):
+                sets.clear()
+                first[0] = datetime.datetime(2021, 5, 4, tzinfo=Clearing())
+                return ["p1", "p2"]
+
+            def __getitem__(self, key):
+                return key
+
+        insert = "INSERT INTO t VALUES (?, ?)"
+        first = [1, "x"]
+        sets = [Changing()]
+        self.cursor.executemany(insert, sets)
+        self.assertEqual(self.judge("SELECT * FROM t"), [("p1", "p2")])
+        first, sets = [1, "x"], []
+        sets += [first, Changing()]
+        self.assertFails(vornask.OperationalError, "cannot create value from the datetime object",
+                         self.cursor.executemany, insert, sets)
+
 
 class StateTest(DatabaseTest):
     def test_calls_out_of_order_are_refused(self):
