@@ -224,13 +224,13 @@ SYNTAX
 
     addtypecast(column_name, python_type)
     addtypecast(database_type, python_type)
-    addtypecast({column_name_or_database_type: python_type, ...})
+    addtypecast({column_name_or_type_code: python_type, ...})
 
 ARGUMENTS
 
     column_name, database_type
-        A column name, a type code, a type object such as NUMBER, a row of `description`, or a
-        tuple or list of them.
+        A column name, a type code or a row of `description`; a tuple or list of them; or a type
+        object such as NUMBER.
 
     python_type
         str, int, float, bool, bytes, binary, datetime.date, datetime.time, datetime.datetime, or
