@@ -129,14 +129,17 @@ void TFileStream::SetSize(std::int64_t size) {
   if (Retry([&] { return ::ftruncate(file_, size); }) == -1) RaiseSystemError("Stream size error");
 }
 
-std::vector<std::uint8_t> ReadWholeFile(const std::string& fileName) {
-  // Not by its size: that of a directory is beyond any memory.
-  TFileStream stream(fileName, TFileMode::fmOpenRead);
+std::vector<std::uint8_t> ReadToEnd(TStream& stream) {
   std::vector<std::uint8_t> bytes;
-  std::array<std::uint8_t, 16384> part;
+  std::array<std::uint8_t, 65536> part;
   while (const std::size_t count = stream.Read(part))
     bytes.insert(bytes.end(), part.begin(), part.begin() + count);
   return bytes;
+}
+
+std::vector<std::uint8_t> ReadWholeFile(const std::string& fileName) {
+  TFileStream stream(fileName, TFileMode::fmOpenRead);
+  return ReadToEnd(stream);  // not by its size: that of a directory is beyond any memory
 }
 
 void WriteFileAtomically(const std::string& fileName, std::span<const std::uint8_t> bytes,

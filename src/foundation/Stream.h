@@ -69,6 +69,7 @@ class TFileStream : public TStream {
   int file_ = -1;
 };
 
+std::vector<std::uint8_t> ReadToEnd(TStream& stream);
 std::vector<std::uint8_t> ReadWholeFile(const std::string& fileName);  // EStreamError
 // Replaces the file as a whole: whoever reads it, also after a crash, finds the old bytes or the
 // new ones. The access rights are `mode`, from the first byte on never more.

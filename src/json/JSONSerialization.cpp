@@ -1,7 +1,6 @@
 // Between values in memory and their text and BSON.
-#include <array>
-
 #include "foundation/OperationExceptions.h"
+#include "foundation/Stream.h"
 #include "json/JSONBinaryReader.h"
 #include "json/JSONBinaryWriter.h"
 #include "json/JSONTextReader.h"
@@ -10,14 +9,6 @@
 
 namespace vornask {
 namespace {
-
-std::string ReadToEnd(TStream& stream) {
-  std::string text;
-  std::array<std::uint8_t, 65536> buffer;
-  while (const std::size_t count = stream.Read(buffer))
-    text += AsText(std::span(buffer).first(count));
-  return text;
-}
 
 void ReadMembers(TCustomJSONReader& reader, TJSONObject& object) {
   std::string name;
@@ -125,7 +116,9 @@ TJSONValuePtr DeserializeText(std::string_view text) {
   return DeserializeFromReader(reader, reader.ReadTag());
 }
 
-TJSONValuePtr DeserializeStream(TStream& stream) { return DeserializeText(ReadToEnd(stream)); }
+TJSONValuePtr DeserializeStream(TStream& stream) {
+  return DeserializeText(AsText(ReadToEnd(stream)));
+}
 
 TJSONValuePtr DeserializeBson(TByteView document) {
   TJSONBinaryReader reader(document);
