@@ -86,7 +86,7 @@ void TJSONBinaryWriter::WriteNumber(std::string_view text) {
   const TJSONTag kind = NumberKindOf(text);
   if (kind == jtInt32) return WriteInt32(static_cast<std::int32_t>(*TextToInteger(text)));
   if (kind == jtInt64) return WriteInt64(*TextToInteger(text));
-  const auto value = kind == jtDouble ? TextToDouble(text) : std::nullopt;
+  const auto value = kind == jtDouble ? TextToExactDouble(text) : std::nullopt;
   if (!value) throw JSONException("Invalid Number");
   WriteDouble(*value);
 }

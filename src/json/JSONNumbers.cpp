@@ -1,5 +1,6 @@
 #include "json/JSONNumbers.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cstddef>
@@ -53,6 +54,19 @@ bool IsExact(std::string_view text, double value) {
   return text.substr(0, text.find_last_not_of('0') + 1) == digits;
 }
 
+// Tells the too small numbers from the too large ones.
+bool IsBelowOne(std::string_view text) {
+  const std::size_t mark = std::min(text.find_first_of("eE"), text.size());
+  const std::string_view mantissa = text.substr(0, mark);
+  std::string_view exponentText = text.substr(std::min(mark + 1, text.size()));
+  if (exponentText.starts_with('+')) exponentText.remove_prefix(1);
+  const auto exponent = exponentText.empty() ? 0 : Parse<std::int64_t>(exponentText);
+  if (!exponent) return exponentText.starts_with('-');
+  const std::size_t point = std::min(mantissa.find('.'), mantissa.size());
+  return static_cast<std::int64_t>(point) + *exponent <=
+         static_cast<std::int64_t>(mantissa.find_first_of("123456789"));
+}
+
 }  // namespace
 
 TJSONTag NumberKindOf(std::string_view text) {
@@ -86,7 +100,17 @@ std::optional<std::int64_t> TextToInteger(std::string_view text) {
 }
 
 std::optional<double> TextToDouble(std::string_view text) {
-  const auto value = Parse<double>(text);
+  double value = 0;
+  const char* const end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, value);
+  if (stop != end || error == std::errc::invalid_argument) return std::nullopt;
+  if (error == std::errc{}) return value;
+  if (!IsBelowOne(text)) return std::nullopt;
+  return text.starts_with('-') ? -0.0 : 0.0;
+}
+
+std::optional<double> TextToExactDouble(std::string_view text) {
+  const auto value = TextToDouble(text);
   if (value && IsWhole(text) && !IsExact(text, *value)) return std::nullopt;
   return value;
 }

@@ -15,7 +15,9 @@ TJSONTag NumberKindOf(std::string_view text);
 
 // Nothing unless the whole text is such a number and in range.
 std::optional<std::int64_t> TextToInteger(std::string_view text);
-// The nearest double. A whole number without point and exponent must be one exactly.
+// The nearest double: 0 for what is too small, nothing for what is too large.
 std::optional<double> TextToDouble(std::string_view text);
+// The same, but a whole number without point and exponent must be a double exactly.
+std::optional<double> TextToExactDouble(std::string_view text);
 
 }  // namespace vornask

@@ -125,7 +125,7 @@ TEST(SerializedObject, WritesVariants) {
 TEST(SerializedObject, ConvertsValuesToVariants) {
   using enum TVarType;
   const struct {
-    const char* Json;
+    std::string Json;
     TVarType Type;
     TVariant Value;
   } kCases[] = {
@@ -134,6 +134,9 @@ TEST(SerializedObject, ConvertsValuesToVariants) {
       {"12", varInt64, std::int64_t{12}},
       {"4294967295", varUInt32, std::uint32_t{4294967295}},
       {"1.5", varDouble, 1.5},
+      {"123456789012345678", varDouble, 123456789012345680.0},  // the nearest one
+      {"1e-400", varDouble, 0.0},
+      {"-0." + std::string(400, '0') + "1", varDouble, -0.0},
       {R"({"$numberDecimal":"1.5"})", varCurrency, 1.5},
       {R"("2024-01-31T12:34:56.789Z")", varDate, EncodeDateTime({2024, 1, 31}, {12, 34, 56, 0})},
       {"true", varBoolean, true},
@@ -143,9 +146,10 @@ TEST(SerializedObject, ConvertsValuesToVariants) {
   };
   for (const auto& [json, type, value] : kCases)
     EXPECT_EQ(JSONValueToVariant(*DeserializeText(json), type), value) << json;
-  for (const auto& [json, type] : {std::pair("12", varBoolean), std::pair("4294967296", varInteger),
-                                   std::pair("\"a\"", varDate), std::pair("[]", varUString),
-                                   std::pair("1", varNull), std::pair("[]", varObject)})
+  for (const auto& [json, type] :
+       {std::pair("12", varBoolean), std::pair("4294967296", varInteger),
+        std::pair("1e400", varDouble), std::pair("\"a\"", varDate), std::pair("[]", varUString),
+        std::pair("1", varNull), std::pair("[]", varObject)})
     EXPECT_THROW(JSONValueToVariant(*DeserializeText(json), type), InvalidDataException) << json;
   const TVariant object =
       JSONValueToVariant(*DeserializeText(R"({"Id":3})"), varObject, &TBase::Class());
