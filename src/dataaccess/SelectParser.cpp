@@ -1,7 +1,10 @@
 #include "dataaccess/SelectParser.h"
 
+#include <algorithm>
+
 #include "dataaccess/SQLInfo.h"
 #include "dataaccess/parser/SQLParser.h"
+#include "foundation/Text.h"
 
 namespace vornask {
 
@@ -16,6 +19,21 @@ bool ToSelect(TSQLParser& parser) {
 }
 
 bool IsWord(int code) { return code == lxIdent || TSQLParser::IsKeyword(code); }
+
+// Moves behind the FROM of the SELECT, which isn't that of IS DISTINCT FROM.
+bool ToFrom(TSQLParser& parser) {
+  int code;
+  while ((code = parser.SkipToAny({lxDISTINCT, lxFROM})) == lxDISTINCT)
+    if (parser.GetNext() != lxFROM) parser.Back();
+  return code == lxFROM;
+}
+
+// What may follow a table without being its alias, beside the keywords.
+bool FollowsTable(std::string_view word) {
+  constexpr std::string_view kWords[] = {"CROSS",   "EXCEPT", "INTERSECT",
+                                         "NATURAL", "USING",  "WINDOW"};
+  return std::ranges::any_of(kWords, [&](auto known) { return SameTextAscii(known, word); });
+}
 
 // Reads a FROM list. `code_` is always the lexeme to look at next.
 class TTableReader {
@@ -62,7 +80,7 @@ class TTableReader {
     std::string alias;
     const bool hasAs = code_ == lxAS;
     if (hasAs) Next();
-    if (code_ == lxIdent || (hasAs && IsWord(code_))) {
+    if (hasAs ? IsWord(code_) : code_ == lxIdent && !FollowsTable(parser_.GetText())) {
       alias = parser_.GetText();
       Next();
     }
@@ -101,9 +119,10 @@ struct TPiece {
 // Reads one item of a select list, up to the "," or FROM behind it; answers that lexeme.
 int ReadItem(TSQLParser& parser, std::vector<TPiece>& pieces) {
   int depth = 0;
-  while (true) {
-    const int code = parser.GetNext();
-    if (code == lxEnd || (depth == 0 && (code == lxComma || code == lxFROM))) return code;
+  for (int previous = lxEnd, code;; previous = code) {
+    code = parser.GetNext();
+    const bool isEnd = code == lxComma || (code == lxFROM && previous != lxDISTINCT);
+    if (code == lxEnd || (depth == 0 && isEnd)) return code;
     if (code == lxLeftParen) ++depth;
     if (code == lxRightParen) --depth;
     if (!pieces.empty() || !TSQLParser::IsSelectModifier(code))
@@ -153,8 +172,7 @@ std::string Join(const std::vector<TPiece>& pieces, std::size_t count) {
 
 void ParseTablesInfo(const TSQLInfo& dialect, std::string_view sql, TQXTablesInfo& tables) {
   TSQLParser parser(sql);
-  if (ToSelect(parser) && parser.SkipTo(lxFROM, true) == lxFROM)
-    TTableReader(dialect, parser, tables).Read();
+  if (ToSelect(parser) && ToFrom(parser)) TTableReader(dialect, parser, tables).Read();
 }
 
 void ParseColumnsInfo(const TSQLInfo& dialect, std::string_view sql, TQXColumnsInfo& columns) {

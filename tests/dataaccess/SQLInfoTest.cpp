@@ -92,6 +92,8 @@ TEST(SQLInfo, FindsTheTablesOfASelect) {
        "a: b: c: "},
       {"SELECT * FROM t, T x, generate(1, 2) g, u LIMIT 5", "t: u: "},
       {"WITH c AS (SELECT 1 FROM d) SELECT (SELECT 2 FROM e) FROM c", "c: "},
+      {"SELECT * FROM a JOIN b USING (k) CROSS JOIN c natural join d", "a: b: c: d: "},
+      {"SELECT DISTINCT a IS NOT DISTINCT FROM b FROM t", "t: "},
       {"UPDATE t SET a = 1", ""},
       {"SELECT 1", ""},
       {"SELECT * FROM", ""},
@@ -109,6 +111,7 @@ TEST(SQLInfo, FindsTheColumnsOfASelect) {
       {"SELECT NULL, f(a, b) AS y, CASE WHEN a LIKE b THEN 'x' END z, a LIKE b FROM t",
        "||NULL|  ||f(a,b)|y  ||CASE WHEN a LIKE b THEN'x'END|z  ||a LIKE b|  "},
       {"WITH c AS (SELECT 1 FROM d) SELECT a FROM c UNION SELECT b FROM c", "|a||  "},
+      {"SELECT a IS NOT DISTINCT FROM b, c FROM t", "||a IS NOT DISTINCT FROM b|  |c||  "},
       {"DELETE FROM t", ""},
   };
   for (const auto& test : cases) {
