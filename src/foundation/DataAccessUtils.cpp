@@ -68,6 +68,13 @@ void AppendWeight(std::string& key, std::uint32_t weight) {
   append(weight);
 }
 
+std::u16string Upper(std::u16string_view text, locale_t locale) {
+  std::u16string result(text);
+  for (char16_t& unit : result)
+    unit = static_cast<char16_t>(::towupper_l(static_cast<wint_t>(unit), locale));
+  return result;
+}
+
 template <class Text>
 Text RightTrimmed(Text text) {
   while (!text.empty() && (text.back() == ' ' || text.back() == 0)) text.remove_suffix(1);
@@ -115,12 +122,7 @@ std::string TextOrderKey(std::u16string_view text, bool ignoreCase) {
   return (key += '\0') += Utf16ToUtf8(text);
 }
 
-std::u16string UpperText(std::u16string_view text) {
-  std::u16string result(text);
-  for (char16_t& unit : result)
-    unit = static_cast<char16_t>(::towupper_l(static_cast<wint_t>(unit), UserLocale()));
-  return result;
-}
+std::u16string UpperText(std::u16string_view text) { return Upper(text, UserLocale()); }
 
 std::string LowerText(std::string_view text) {
   std::u16string result = Utf8ToUtf16(text);
@@ -131,8 +133,14 @@ std::string LowerText(std::string_view text) {
 
 std::string UpperText(std::string_view text) { return Utf16ToUtf8(UpperText(Utf8ToUtf16(text))); }
 
+std::string UpperName(std::string_view name) {
+  if (IsAscii(name)) return UpperAscii(name);
+  static const locale_t neutral = ::newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  return Utf16ToUtf8(Upper(Utf8ToUtf16(name), neutral ? neutral : UserLocale()));
+}
+
 bool SameText(std::string_view a, std::string_view b) {
-  return SameTextAscii(a, b) || (!IsAscii(a) && !IsAscii(b) && UpperText(a) == UpperText(b));
+  return SameTextAscii(a, b) || (!IsAscii(a) && !IsAscii(b) && UpperName(a) == UpperName(b));
 }
 
 bool TryEncodeDateTimeMs(const TDateParts& date, const TTimeParts& time, TDateTime& value) {

@@ -41,6 +41,9 @@ bool IsTextOrderOfBytes();
 std::string UpperText(std::string_view text);
 std::u16string UpperText(std::u16string_view text);
 std::string LowerText(std::string_view text);
+
+// For names, whose case no language changes: "id" and "ID" are the same in Turkish too.
+std::string UpperName(std::string_view name);
 bool SameText(std::string_view a, std::string_view b);  // but for their case
 
 // False, or EConvertError, unless both the date and the time exist.

@@ -98,7 +98,7 @@ void TData::MakeFieldNamesUnique() {
   std::unordered_map<std::string, int> numbers;  // the next one for each name
   for (const auto& field : GetFields()) {
     if (field->ParentField) continue;
-    int& number = numbers[UpperText(field->Name)];
+    int& number = numbers[UpperName(field->Name)];
     if (number > 0 || field->Name.empty()) {
       std::string candidate;
       do {
