@@ -100,6 +100,7 @@ void TQXRecordSet::ExecCommand(std::int32_t iterations, std::int32_t offset) {
   else
     command_->ExecuteBatch(iterations, offset);
   cancelOpening_ = false;
+  fetchFailure_ = nullptr;
 }
 
 void TQXRecordSet::InternalOpen(bool disableInitFields) {
@@ -175,6 +176,7 @@ bool TQXRecordSet::IsFetchCanceled() {
 }
 
 bool TQXRecordSet::FetchBlock() {
+  if (fetchFailure_) std::rethrow_exception(fetchFailure_);
   if (command_->GetCursorState() < TCursorState::csFetching)
     command_->SetCursorState(TCursorState::csFetching);
   if (uniDirectional_) DropFetchedRecords();
@@ -182,9 +184,15 @@ bool TQXRecordSet::FetchBlock() {
   constexpr std::int32_t kFewRows = 2;
   const bool isFirst = fetchAllOnExecute_ && GetRecordCount() == 0;
   TFetchBlock block(Store(), isFirst ? std::min(kFewRows, fetchRows_) : fetchRows_);
-  const std::int32_t count = InternalFetch(block);
-  for (const TQXFieldDesc* field : encryptedFields_)
-    for (std::int32_t i = 0; i < count; ++i) DecryptField(*Encryptor, *field, block[i]);
+  std::int32_t count = 0;
+  try {
+    count = InternalFetch(block);
+    for (const TQXFieldDesc* field : encryptedFields_)
+      for (std::int32_t i = 0; i < count; ++i) DecryptField(*Encryptor, *field, block[i]);
+  } catch (...) {
+    fetchFailure_ = std::current_exception();
+    throw;
+  }
   LinkFetchedBlock(block, count);
   return count > 0;
 }

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <string>
@@ -156,6 +157,9 @@ class TQXRecordSet : public TMemData {
 
   bool convertEOL_ = false;  // as the connection has it
   bool cancelOpening_ = false;
+  // Rows that were read when a fetch failed are lost, so that reading on would skip them: it fails
+  // again, until the command is executed anew.
+  std::exception_ptr fetchFailure_;
 };
 
 }  // namespace vornask

@@ -1,6 +1,7 @@
 #include "memdata/MemData.h"
 
 #include <algorithm>
+#include <exception>
 #include <utility>
 
 #include "foundation/Exceptions.h"
@@ -99,12 +100,16 @@ int TMemData::CompareBookmarks(const TRecBookmark& a, const TRecBookmark& b) con
 void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count) {
   if (count == 0) return;
   TDataStore& store = Store();
-  // First of all, since hooks and the filter may throw: the block is dropped then.
   const bool isExamined = CalcFieldsHook || IsRecordFilterNeeded();
+  std::exception_ptr failure;  // of a record that stays hidden then, but doesn't cost the others
   for (std::int32_t i = 0; i < count; ++i) {
     TItemHeader* item = store.Blocks.ItemAt(block.block_, i);
-    if (isExamined) CalculateFields(item);
-    item->Count = !isExamined || IsShown(item);
+    try {
+      if (isExamined) CalculateFields(store.RecordOf(item));
+      item->Count = !isExamined || IsShown(item);
+    } catch (...) {
+      if (!failure) failure = std::current_exception();
+    }
   }
   block.ReleaseFrom(count);
   store.Blocks.TakeItems(block.block_, count);
@@ -112,6 +117,7 @@ void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count) {
   for (std::int32_t i = 0; i < count; ++i)
     store.Items.Insert(store.Blocks.ItemAt(taken, i), nullptr);
   store.Items.NoteFetch();
+  if (failure) std::rethrow_exception(failure);
 }
 
 void TMemData::DropFetchedRecords() {
@@ -126,17 +132,18 @@ bool TMemData::IsRecordFilterNeeded() const {
   return FilterRecordHook || Store().Filter.Root() || GetCachedUpdates();
 }
 
-void TMemData::CalculateFields(TItemHeader* item) {
-  if (const auto& calculate = Owner().CalcFieldsHook) calculate(Store().RecordOf(item));
+void TMemData::CalculateFields(TRecord record) {
+  if (const auto& calculate = Owner().CalcFieldsHook) calculate(record);
+}
+
+bool TMemData::PassesFilter(TRecord record) {
+  TMemData& owner = Owner();
+  return (!owner.FilterRecordHook || owner.FilterRecordHook(record)) &&
+         owner.IsFulfilled(Store().Filter, record);
 }
 
 bool TMemData::IsShown(TItemHeader* item) {
-  TMemData& owner = Owner();
-  if (!owner.IsRecordFilterNeeded()) return true;
-  const TRecord record = Store().RecordOf(item);
-  return Store().Changes.IsShown(item) &&
-         (!owner.FilterRecordHook || owner.FilterRecordHook(record)) &&
-         owner.IsFulfilled(Store().Filter, record);
+  return Store().Changes.IsShown(item) && PassesFilter(Store().RecordOf(item));
 }
 
 void TMemData::SetFilterText(std::string_view text) {
@@ -205,11 +212,11 @@ TRecordBuffer TMemData::GetRecord() {
 
 void TMemData::InsertRecord(TRecordBuffer buffer) {
   if (!GetCachedUpdates() && InsertRecordHook) InsertRecordHook(buffer.Record());
-  buffer.CheckIsCurrent();
+  const bool passesFilter = Examine(buffer);
   TItemHeader* item = Store().Blocks.AllocItem();
   Store().Items.Insert(item, GetBOF() ? Store().Items.First() : position_.Item);
   if (KeepsChanges()) Store().Changes.NoteInsert(item);
-  ReplaceRecord(item, std::move(buffer));
+  ReplaceRecord(item, std::move(buffer), passesFilter);
   SetCurrentItem(item);
 }
 
@@ -221,9 +228,9 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
   Assert(HasCurrentRecord(), daconsts::sRecordRequired);
   if (!GetCachedUpdates() && UpdateRecordHook) UpdateRecordHook(buffer.Record());
-  buffer.CheckIsCurrent();
+  const bool passesFilter = Examine(buffer);
   if (KeepsChanges()) Store().Changes.NoteUpdate(position_.Item);
-  ReplaceRecord(position_.Item, std::move(buffer));
+  ReplaceRecord(position_.Item, std::move(buffer), passesFilter);
 }
 
 void TMemData::DeleteRecord() {
@@ -241,13 +248,23 @@ void TMemData::DeleteRecord() {
   if (isLast && keepsOneBlock) GetNextRecord();
 }
 
-void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer) {
+// A hook or the filter may throw, so that they see new values before anything changes.
+bool TMemData::Examine(const TRecordBuffer& buffer) {
+  buffer.CheckIsCurrent();
+  CalculateFields(buffer.Record());
+  const bool passesFilter = PassesFilter(buffer.Record());
+  buffer.CheckIsCurrent();
+  return passesFilter;
+}
+
+void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, bool passesFilter) {
   buffer.MoveTo(item->Record());
-  ItemReplaced(item);
+  Store().Items.SetVisible(item, passesFilter && Store().Changes.IsShown(item));
+  Store().Sort.Place(item, *this);
 }
 
 void TMemData::ItemChanged(TItemHeader* item) {
-  CalculateFields(item);
+  CalculateFields(Store().RecordOf(item));
   Store().Items.SetVisible(item, IsShown(item));
 }
 
@@ -332,8 +349,10 @@ void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
                         Store().Changes.IsLastOfKind(change), action};
   ApplyRecordHook(applied);
   if (!Store().Changes.Contains(number)) return;  // the hook took the change back
-  if (kind == ukInsert || (kind == ukUpdate && action != urSkip))
-    ReplaceRecord(item, std::move(newValues));
+  if (kind == ukInsert || (kind == ukUpdate && action != urSkip)) {
+    const bool passesFilter = Examine(newValues);
+    ReplaceRecord(item, std::move(newValues), passesFilter);
+  }
 }
 
 void TMemData::CommitUpdates() {

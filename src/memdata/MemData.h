@@ -118,7 +118,8 @@ class TMemData : public TData, private TCacheOwner {
 
  protected:
   // For a driver's Fetch: fill a TFetchBlock over Store(), then link its first `count` records
-  // after the last record.
+  // after the last record. One that a hook or the filter can't judge stays hidden, and their
+  // exception goes on.
   void LinkFetchedBlock(TFetchBlock& block, std::int32_t count);
   // For one that keeps only the last block, before it makes a new one: drops the records, but their
   // numbers go on.
@@ -141,11 +142,13 @@ class TMemData : public TData, private TCacheOwner {
   // Whose hooks decide on the records: the data set that isn't a clone.
   TMemData& Owner() { return source_ ? source_->Owner() : *this; }
   bool IsRecordFilterNeeded() const;
+  void CalculateFields(TRecord record);
+  bool PassesFilter(TRecord record);
   bool IsShown(TItemHeader* item);
-  void CalculateFields(TItemHeader* item);
+  bool Examine(const TRecordBuffer& buffer);  // computes its fields; does it pass the filter?
 
   TRecordBuffer CopyOf(TItemHeader* item) const;
-  void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer);
+  void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, bool passesFilter);
   void ItemChanged(TItemHeader* item) override;
   void ItemReplaced(TItemHeader* item) override;
   void RemoveItem(TItemHeader* item) override;

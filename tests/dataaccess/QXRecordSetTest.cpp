@@ -189,6 +189,10 @@ TEST_F(QXRecordSetTest, AFailureKeepsTheRowsFetchedBefore) {
   EXPECT_THROW(records_.Walk(), Exception);
   EXPECT_EQ(records_.GetRecordCount(), 2);
   EXPECT_EQ(records_.Value(0), TVariant(2));
+  records_.FailAtRow = SIZE_MAX;
+  EXPECT_THROW(records_.GetNextRecord(), Exception) << "the third row is lost";
+  records_.Reopen();
+  EXPECT_EQ(records_.Walk(), Numbers(1, 5));
 
   records_.Close();
   records_.FailAtRow = 0;

@@ -120,6 +120,25 @@ TEST(MemData, AFailedBlockLeavesTheRecordsBeforeIt) {
   EXPECT_EQ(table.WalkBack(), Range(1, 25));
 }
 
+TEST(MemData, ARecordThatNobodyCanJudgeDoesntCostItsNeighbours) {
+  TNumberTable table(60);
+  table.FilterRecordHook = [&](TRecord record) {
+    if (record.Get<std::int32_t>(table.Field(0)) == 40) throw Exception("Who knows?");
+    return true;
+  };
+  EXPECT_THROW(table.Walk(), Exception);
+  EXPECT_EQ(table.Number(), 25);
+  EXPECT_EQ(table.Walk().size(), 59U);
+
+  const TNumbers before = table.Walk();
+  table.SetCachedUpdates(true);
+  table.SetRecordNo(3);
+  EXPECT_THROW(table.InsertRecord(table.Record(40)), Exception);
+  EXPECT_THROW(table.UpdateRecord(table.Record(40)), Exception);
+  EXPECT_FALSE(table.GetUpdatesPending()) << "what was refused isn't sent later";
+  EXPECT_EQ(table.Walk(), before);
+}
+
 TEST(MemData, OneBlockCanServeTheWholeResult) {
   TNumberTable table(60);
   table.KeepsOneBlock = true;
