@@ -62,12 +62,14 @@ class TCRLProvider {
 
   TCRLPtr Download(const std::string& url, const TVlCertificate* issuer) {
     const TMilliseconds left = kTimeLimit - spent_.load();
-    if (!sources_.Download || left <= TMilliseconds::zero()) return nullptr;
+    if (!sources_.Download || left <= TMilliseconds::zero() || sources_.Deadline.HasPassed())
+      return nullptr;
     const auto start = TDeadline::TClock::now();
     TCRLPtr list;
     try {
       list = TVlCRL::Import(sources_.Download(
-          {url, sources_.Proxy, kSizeLimit, TDeadline::After(left), sources_.Token}));
+          {url, sources_.Proxy, kSizeLimit,
+           TDeadline::Earlier(TDeadline::After(left), sources_.Deadline), sources_.Token}));
     } catch (const Exception&) {  // the next source may have it
     }
     spent_ = spent_.load() + std::chrono::ceil<TMilliseconds>(TDeadline::TClock::now() - start);

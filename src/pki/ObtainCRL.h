@@ -35,6 +35,7 @@ struct TCRLSources {
   TVlStorage* Storage = nullptr;
   TVlObtainCRLEvent OnObtainCRL = {};  // asked when no list was found
   TVlCancellationToken* Token = nullptr;
+  TDeadline Deadline = TDeadline::Never();
   TVlStorage* Cache = CRLCache();
 };
 

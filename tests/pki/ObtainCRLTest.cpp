@@ -76,6 +76,11 @@ TEST_F(ObtainCRL, AsksTheCallerLast) {
   EXPECT_EQ(questions, 1);
 }
 
+TEST_F(ObtainCRL, DownloadsNothingAfterTheDeadline) {
+  EXPECT_EQ(Check({.Deadline = TDeadline::After(0ms)}), TStatus{csCRLNotFound});
+  EXPECT_EQ(downloads_, 0);
+}
+
 TEST_F(ObtainCRL, RenewsTheCopyOfAStorageThatHasOne) {
   TVlMemoryStorage storage;
   const std::string name = GetCacheName(kAddress);
