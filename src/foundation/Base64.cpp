@@ -16,9 +16,16 @@ constexpr std::size_t kChunk = 65535;
 template <int Bits>
 bool Decode(const TBitAlphabet<Bits>& alphabet, std::string_view text, TBitCollector<Bits>& bits,
             TBytes& bytes) {
-  for (const char c : text) {
+  while (!text.empty()) {
+    if (bits.IsAtStart())
+      if (const std::size_t count = alphabet.DecodeGroups(text, bytes)) {
+        text.remove_prefix(count);
+        continue;
+      }
+    const char c = text.front();
     if (c == alphabet.GetPadding()) return false;
     if (const int value = alphabet.GetValue(c); value != alphabet.kNone) bits.Add(value, bytes);
+    text.remove_prefix(1);
   }
   return true;
 }
