@@ -12,13 +12,6 @@
 namespace vornask {
 namespace {
 
-// An equal part of what is left for each of so many tries: a silent address must not use it up.
-TDeadline ShareOf(const TDeadline& deadline, std::size_t tries) {
-  if (deadline.IsNever() || tries == 1) return deadline;
-  const auto left = deadline.GetEnd() - TDeadline::TClock::now();
-  return TDeadline::After(std::chrono::ceil<std::chrono::milliseconds>(left / tries));
-}
-
 void BindSocket(const TSocket& socket, const TSocketAddress& address) {
   socket.SetOption(SOL_SOCKET, SO_REUSEADDR, 1);
   if (::bind(socket.Descriptor(), address.Get(), address.Size) == -1)
@@ -91,33 +84,21 @@ std::vector<TSocketAddress> TQXVioTcp::LookUp(const std::string& host, int port,
 
 void TQXVioTcp::ConnectToAny(const std::vector<TSocketAddress>& addresses,
                              const TDeadline& deadline) {
-  for (std::size_t i = 0;; ++i) {
-    try {
-      return ConnectTo(addresses[i], ShareOf(deadline, addresses.size() - i));
-    } catch (const SocketException&) {
-      if (i + 1 == addresses.size()) throw;
-    }
-  }
-}
-
-void TQXVioTcp::ConnectTo(const TSocketAddress& address, const TDeadline& deadline) {
-  const auto socket = TSocket::Open(address.Storage.ss_family);
-  if (!bindAddress_.empty())
-    BindSocket(*socket, LookUp(bindAddress_, 0, TIPVersion::ivIPBoth, deadline).front());
-  int error = 0;
+  const auto race = std::make_shared<TAddressRace>([&](const TSocketAddress& address) {
+    auto socket = TSocket::Open(address.Storage.ss_family);
+    if (!bindAddress_.empty())
+      BindSocket(*socket, LookUp(bindAddress_, 0, TIPVersion::ivIPBoth, deadline).front());
+    return socket;
+  });
   {
-    // Close either sees the connection being opened, and ends it, or prevents it here.
     const std::lock_guard guard(lock_);
     ThrowIfClosed();
-    socket_ = socket;
-    if (::connect(socket->Descriptor(), address.Get(), address.Size) == -1) error = errno;
+    race_ = race;
   }
-  if (error == EINPROGRESS || error == EINTR) {
-    if (!socket->Wait(POLLOUT, deadline)) throw SocketError(sConnectingFailed, ETIMEDOUT);
-    socklen_t size = sizeof error;
-    ::getsockopt(socket->Descriptor(), SOL_SOCKET, SO_ERROR, &error, &size);
-  }
-  if (error != 0) throw SocketError(sConnectingFailed, error);
+  auto socket = race->Run(addresses, deadline);
+  const std::lock_guard guard(lock_);
+  ThrowIfClosed();
+  socket_ = std::move(socket);
 }
 
 void TQXVioTcp::AskProxy(const TDeadline& deadline) {
@@ -177,6 +158,7 @@ void TQXVioTcp::Listen(int backlog) {
   // Accepted sockets take it over: an answer still reaches its peer when the process ends after it.
   const linger lingering{1, 5};
   ::setsockopt(socket->Descriptor(), SOL_SOCKET, SO_LINGER, &lingering, sizeof lingering);
+  socket->SetOption(IPPROTO_TCP, TCP_NODELAY, 1);  // theirs too, as for those that connect
   if (::listen(socket->Descriptor(), backlog) == -1) throw SocketError(sListeningFailed, errno);
 }
 
@@ -227,7 +209,10 @@ void TQXVioTcp::Close() noexcept {
     wasOpen = std::exchange(isOpen_, false);
     socket = std::exchange(socket_, nullptr);
     if (lookup_) lookup_->Cancel();
-    if (socket) ::shutdown(socket->Descriptor(), SHUT_RDWR);
+    if (race_) race_->Cancel();
+    if (socket) {
+      ::shutdown(socket->Descriptor(), SHUT_RDWR);
+    }
   }
   if (!wasOpen || !OnClose) return;
   try {

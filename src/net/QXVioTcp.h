@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "foundation/CancellationToken.h"
+#include "net/AddressRace.h"
 #include "net/AsyncReceiver.h"
 #include "net/HostLookup.h"
 #include "net/QXVio.h"
@@ -65,7 +66,6 @@ class TQXVioTcp final : public TQXVio {
                                      const TDeadline& deadline);
   void OpenConnection(const TDeadline& deadline);
   void ConnectToAny(const std::vector<TSocketAddress>& addresses, const TDeadline& deadline);
-  void ConnectTo(const TSocketAddress& address, const TDeadline& deadline);
   void AskProxy(const TDeadline& deadline);
 
   const TProxyOptions proxy_;
@@ -78,7 +78,9 @@ class TQXVioTcp final : public TQXVio {
 
   mutable std::mutex lock_;  // guards what follows
   std::shared_ptr<TSocket> socket_;
-  std::shared_ptr<THostLookup> lookup_;  // the last one, which Connect may be waiting for
+  // The last ones, which Connect may be waiting for.
+  std::shared_ptr<THostLookup> lookup_;
+  std::shared_ptr<TAddressRace> race_;
   bool isOpen_ = false;
   bool isClosed_ = false;
 

@@ -48,6 +48,22 @@ TEST(QXVioTcp, ConnectsToWhicheverAddressOfANameAnswers) {
             "Cannot change port for the active connection");
 }
 
+TEST(QXVioTcp, ASilentAddressDoesntKeepTheNextOneWaiting) {
+  const TSilentServer silent;
+  const TEchoServer server;
+  std::vector<TSocketAddress> addresses;
+  for (const int port : {silent.GetPort(), server.GetPort()})
+    addresses.push_back(
+        THostLookup("127.0.0.1", port, TIPVersion::ivIPv4).Wait(TDeadline::Never()).front());
+  TAddressRace race([](const auto& address) { return TSocket::Open(address.Storage.ss_family); });
+  const auto start = TDeadline::TClock::now();
+  const auto socket = race.Run(addresses, TDeadline::After(20s));
+  EXPECT_LT(TDeadline::TClock::now() - start, 5s);
+  TSocketAddress peer;
+  ::getpeername(socket->Descriptor(), peer.Get(), &peer.Size);
+  EXPECT_EQ(peer.GetPort(), server.GetPort());
+}
+
 TEST(QXVioTcp, SaysWhyItCantConnect) {
   int port = 0;
   {
@@ -150,6 +166,24 @@ TEST(QXVioTcp, ClosesOnceAndStaysClosed) {
             "Error on data writing to the connection: Invalid socket");
   EXPECT_THROW(vio->Connect(TDeadline::Never()), SocketException);
   EXPECT_EQ(vio->GetLocalAddress(), "");
+}
+
+TEST(QXVioTcp, SendsAnAnswerInTwoPiecesAtOnce) {
+  TVlCustomTCPServer server;
+  server.OnProcessConnection = [](TQXVioTcp& vio) {
+    while (!Receive(vio, 1).empty()) {
+      Send(vio, "a");
+      Send(vio, "b");
+    }
+  };
+  server.Open({.BindAddress = "127.0.0.1"});
+  const auto vio = Connected(server.GetPort());
+  const auto start = TDeadline::TClock::now();
+  for (int i = 0; i < 50; ++i) {
+    Send(*vio, "?");
+    ASSERT_EQ(Receive(*vio, 2), "ab");
+  }
+  EXPECT_LT(TDeadline::TClock::now() - start, 1s);  // one piece held back costs 40 ms
 }
 
 TEST(QXVioTcp, WritingToAPeerThatIsGoneIsAnErrorAndNoSignal) {
