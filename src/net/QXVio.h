@@ -44,6 +44,10 @@ class TQXVio {
   // descriptor is given back only when no operation uses it: the host opens files all the time, and
   // would get the same number.
   virtual void Close() noexcept = 0;
+  // For who has written all that he wanted: ends his direction and waits until the peer leaves too,
+  // for 5 seconds at most. What is still under way would be lost if the peer said more after a
+  // Close.
+  virtual void Disconnect() noexcept { Close(); }
   // Calls the handler on a thread of its own, once at the start (layers above may hold bytes that
   // came early), then whenever there is something to read (or the end), until it answers false.
   // Readiness instead of a buffer armed in advance: nothing can be freed under a running read.

@@ -12,6 +12,8 @@
 namespace vornask {
 namespace {
 
+constexpr int kMaxFarewell = 5;  // seconds
+
 void BindSocket(const TSocket& socket, const TSocketAddress& address) {
   socket.SetOption(SOL_SOCKET, SO_REUSEADDR, 1);
   if (::bind(socket.Descriptor(), address.Get(), address.Size) == -1)
@@ -211,6 +213,8 @@ void TQXVioTcp::Close() noexcept {
     if (lookup_) lookup_->Cancel();
     if (race_) race_->Cancel();
     if (socket) {
+      // Something unread would reset the connection, and what is under way to the peer be lost.
+      socket->SkipToEnd(TDeadline::After(std::chrono::milliseconds(0)));
       ::shutdown(socket->Descriptor(), SHUT_RDWR);
     }
   }
@@ -219,6 +223,16 @@ void TQXVioTcp::Close() noexcept {
     OnClose();
   } catch (const std::exception&) {  // nobody could be told: it is closed all the same
   }
+}
+
+void TQXVioTcp::Disconnect() noexcept {
+  try {
+    const auto socket = UseSocket();
+    ::shutdown(socket->Descriptor(), SHUT_WR);
+    socket->SkipToEnd(TDeadline::AfterSeconds(kMaxFarewell));
+  } catch (const std::exception&) {  // it is closed or broken already
+  }
+  Close();
 }
 
 void TQXVioTcp::SetAsyncReceive(std::function<bool()> onReadable) {

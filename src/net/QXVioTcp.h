@@ -43,6 +43,7 @@ class TQXVioTcp final : public TQXVio {
   void SetTimeout(int seconds) override { timeout_ = seconds; }
   bool GetConnected() const override;
   void Close() noexcept override;
+  void Disconnect() noexcept override;
   void SetAsyncReceive(std::function<bool()> onReadable) override;
 
   void ShutdownSocket(int direction);  // as shutdown(2) names it

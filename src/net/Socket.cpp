@@ -62,6 +62,14 @@ std::size_t TSocket::Send(TByteView data, const TDeadline& deadline) const {
                   [&] { return ::send(descriptor_, data.data(), data.size(), MSG_NOSIGNAL); });
 }
 
+void TSocket::SkipToEnd(const TDeadline& deadline) const {
+  constexpr std::size_t kAll = 1 << 30;
+  do {
+    const ssize_t count = ::recv(descriptor_, nullptr, kAll, MSG_TRUNC);  // which copies nothing
+    if (count == 0 || (count == -1 && errno != EINTR && errno != EAGAIN)) return;
+  } while (!deadline.HasPassed() && Wait(POLLIN, deadline));
+}
+
 void TSocket::SetOption(int level, int option, int value) const {
   if (::setsockopt(descriptor_, level, option, &value, sizeof value) == -1)
     throw SocketError("Error on setting a socket option", errno);

@@ -60,6 +60,7 @@ class TSecureController {
   void Shutdown();  // says farewell
   // Ends whatever other threads do here. The next Read or Write throws the error, once.
   void Close(std::exception_ptr error = nullptr) noexcept;
+  void Detach() noexcept { End(false); }  // closes the session, but not the transport
   bool GetConnected() const { return !isClosed_; }
 
   TVlSSLSessionInfo GetSessionInfo() const;  // a copy: tickets go on arriving

@@ -10,7 +10,7 @@ namespace vornask {
 using namespace std::chrono_literals;
 
 void TSecureStream::End() noexcept {
-  Disconnect();
+  Leave(&TCustomSecureConnection::Close);
   EndConnection();
 }
 
@@ -65,7 +65,9 @@ bool TSecureStream::GetIsSecure() const {
   return connection && connection->GetIsSecure();
 }
 
-void TSecureStream::Disconnect() noexcept {
+void TSecureStream::Disconnect() noexcept { Leave(&TCustomSecureConnection::Disconnect); }
+
+void TSecureStream::Leave(void (TCustomSecureConnection::*end)() noexcept) noexcept {
   const auto connection = GetConnection();
   if (!connection || !connection->GetConnected()) return;
   try {
@@ -73,7 +75,7 @@ void TSecureStream::Disconnect() noexcept {
   } catch (const std::exception&) {  // that keeps nobody from leaving
   }
   connection->Shutdown();
-  connection->Close();
+  (*connection.*end)();
 }
 
 void TSecureStream::Close() noexcept {

@@ -25,7 +25,8 @@ class TSecureStream : public TQXVio {
   // In plain text at first. Nothing happens when connected. A closed one connects anew, but not
   // from an event that runs on the receiving thread.
   void Connect(TVlCancellationToken* token = nullptr);
-  void Disconnect() noexcept;  // says farewell and closes
+  // Says farewell first. What goes without it, as by the destructor, doesn't wait for the peer.
+  void Disconnect() noexcept override;
   // True runs the handshake; false never uncovers a running session.
   void SetIsSecure(bool value, TVlCancellationToken* token = nullptr);
   bool GetIsSecure() const;
@@ -68,6 +69,7 @@ class TSecureStream : public TQXVio {
 
  private:
   std::shared_ptr<TCustomSecureConnection> UseConnection() const;
+  void Leave(void (TCustomSecureConnection::*end)() noexcept) noexcept;
   void EndConnection() noexcept;
   void StartEvents();
   bool CallOnAsyncReceive();

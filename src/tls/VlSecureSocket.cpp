@@ -183,6 +183,14 @@ void TCustomSecureConnection::Close() noexcept {
   CloseTransport();
 }
 
+void TCustomSecureConnection::Disconnect() noexcept {
+  isClosed_ = true;
+  // What comes now is for nobody.
+  if (TSecureController* const controller = GetController()) controller->Detach();
+  vio_->Disconnect();
+  Close();
+}
+
 void TCustomSecureConnection::CloseTransport() noexcept {
   vio_->Close();
   if (!isOpen_.exchange(false) || !OnClose) return;

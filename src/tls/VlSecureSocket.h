@@ -46,6 +46,7 @@ class TCustomSecureConnection {
   void Renegotiate();        // seConnectionNotSecure
   void Shutdown() noexcept;  // says farewell
   void Close() noexcept;
+  void Disconnect() noexcept;                // as TQXVio describes it
   TSecureController* GetController() const;  // null while plain
   TQXVio& GetVio() const { return *vio_; }
 

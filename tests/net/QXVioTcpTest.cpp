@@ -168,6 +168,42 @@ TEST(QXVioTcp, ClosesOnceAndStaysClosed) {
   EXPECT_EQ(vio->GetLocalAddress(), "");
 }
 
+// A connection that ends with something unread is reset, and what is under way gets lost.
+TEST(QXVioTcp, WhatWasWrittenArrivesAlthoughThePeerSaidMore) {
+  constexpr std::size_t kSize = 200'000;  // some of it waits until the peer reads
+  const struct {
+    const char* Name;
+    void (*End)(TQXVio&);
+    bool IsLate;  // the peer says it while we leave
+  } cases[] = {{"closed", [](TQXVio& vio) { vio.Close(); }, false},
+               {"disconnected", [](TQXVio& vio) { vio.Disconnect(); }, true}};
+  for (const auto& [name, end, isLate] : cases) {
+    std::promise<void> written;
+    std::promise<std::size_t> received;
+    TVlCustomTCPServer server;
+    server.OnProcessConnection = [&, isLate = isLate](TQXVioTcp& vio) {
+      if (!isLate) Send(vio, "more");
+      written.get_future().wait();
+      std::this_thread::sleep_for(20ms);
+      std::size_t count = 0;
+      try {
+        if (isLate) Send(vio, "more");
+        while (!Receive(vio, 1).empty()) ++count;
+      } catch (const SocketException&) {
+      }
+      received.set_value(count);
+    };
+    server.Open({.BindAddress = "127.0.0.1"});
+    const auto vio = Connected(server.GetPort());
+    vio->SetSocketOption(SOL_SOCKET, SO_SNDBUF, 1 << 20);
+    if (!isLate) vio->WaitForData(TDeadline::After(10s));
+    vio->Write(TBytes(kSize));
+    written.set_value();
+    end(*vio);
+    EXPECT_EQ(received.get_future().get(), kSize) << name;
+  }
+}
+
 TEST(QXVioTcp, SendsAnAnswerInTwoPiecesAtOnce) {
   TVlCustomTCPServer server;
   server.OnProcessConnection = [](TQXVioTcp& vio) {

@@ -73,6 +73,29 @@ TEST_F(VlSSLClient, SendsAndReceivesUntilTheOtherSideLeaves) {
   EXPECT_EQ(Ask(client), "ping\n");
 }
 
+// Its server sends tickets, which nobody reads.
+TEST_F(VlSSLClient, SendsAllThatItWroteBeforeItLeaves) {
+  constexpr std::size_t kSize = 3 << 20;
+  std::promise<std::size_t> received;
+  TTestServer server;
+  server.Server.AfterSessionConnect = [&](TVlSSLServerConnection& session) {
+    TBytes part(16384);
+    std::size_t total = 0;
+    while (const std::size_t count = session.ReadNoWait(part)) {
+      total += count;
+      std::this_thread::sleep_for(100us);
+    }
+    received.set_value(total);
+  };
+  server.Server.OnSessionError = [&](auto&, std::exception_ptr) { received.set_value(0); };
+  port_ = server.Open();
+  TVlSSLClient client;
+  ConnectSecurely(client);
+  client.Write(TBytes(kSize));
+  client.Disconnect();
+  EXPECT_EQ(received.get_future().get(), kSize);
+}
+
 TEST_F(VlSSLClient, TrustsOnlyWhomItWasTold) {
   const struct {
     const char* Name;
