@@ -31,6 +31,34 @@ void TConverterManager::AddOnDemandConverter(const TOnDemandConverter& converter
   if (!onDemandConverters_.try_emplace(key, converter).second) ThrowDuplicate();
 }
 
+void TConverterManager::DuplicateOnDemandConverterWithSource(TDataType source, TDataType target,
+                                                             TDataType newSource) {
+  const TOnDemandConverter* known = FindOnDemandConverter(source, target);
+  if (!known) return;
+  TOnDemandConverter copy = *known;
+  copy.SourceType = newSource;
+  AddOnDemandConverter(copy);
+}
+
+void TConverterManager::DuplicateOnDemandConverterWithTarget(TDataType source, TDataType target,
+                                                             TDataType newTarget) {
+  const TOnDemandConverter* known = FindOnDemandConverter(source, target);
+  if (!known) return;
+  TOnDemandConverter copy = *known;
+  copy.TargetType = newTarget;
+  AddOnDemandConverter(copy);
+}
+
+void TConverterManager::DuplicateOnDemandConverters(TDataType type, TDataType newType) {
+  std::vector<TOnDemandConverter> copies;
+  for (const auto& [key, converter] : onDemandConverters_) {
+    if (converter.SourceType != type && converter.TargetType != type) continue;
+    TOnDemandConverter& copy = copies.emplace_back(converter);
+    (copy.SourceType == type ? copy.SourceType : copy.TargetType) = newType;
+  }
+  for (const TOnDemandConverter& copy : copies) AddOnDemandConverter(copy);
+}
+
 const TFetchConverter* TConverterManager::FindFetchConverter(std::uint16_t dbType,
                                                              std::int32_t length,
                                                              std::int32_t scale,

@@ -32,6 +32,8 @@ struct TSizeConverters {
   static std::int32_t HalfSize(std::int32_t size) { return size / 2; }
   static std::int32_t ZeroSize(std::int32_t) { return 0; }
   static std::int32_t GuidTextSize(std::int32_t) { return 38; }
+  static std::int32_t Size20(std::int32_t) { return 20; }
+  static std::int32_t Size32(std::int32_t) { return 32; }
 };
 
 struct TOnDemandConverter {
@@ -61,6 +63,18 @@ class TConverterManager {
   // type, bounds and wanted type, or of the same pair of data types.
   void AddFetchConverter(const TFetchConverter& converter);
   void AddOnDemandConverter(const TOnDemandConverter& converter);
+
+  // Let a data type convert as another one does whose values are held alike: in one pair of types,
+  // or in all pairs that have it. A pair that isn't known adds nothing.
+  void DuplicateOnDemandConverterWithSource(TDataType source, TDataType target,
+                                            TDataType newSource);
+  void DuplicateOnDemandConverterWithTarget(TDataType source, TDataType target,
+                                            TDataType newTarget);
+  void DuplicateOnDemandConverters(TDataType type, TDataType newType);
+
+  // While no field uses a converter.
+  void ClearFetchConverters() { fetchConverters_.clear(); }
+  void ClearOnDemandConverters() { onDemandConverters_.clear(); }
 
   // Null when there is none. Of several fetch converters that fit, the first one added; a length or
   // scale of -1 fits every bound.

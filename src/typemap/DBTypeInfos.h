@@ -48,6 +48,8 @@ class TDBTypeInfos {
   // The first registration of a code wins; later ones are ignored.
   void Add(const TDBTypeInfo& info);
   void Add(std::span<const TDBTypeInfo> table);
+  void Delete(int index) { infos_.erase(infos_.begin() + index); }
+  void Clear() { infos_.clear(); }
 
   int Count() const { return static_cast<int>(infos_.size()); }
   const TDBTypeInfo& operator[](int index) const { return infos_[static_cast<std::size_t>(index)]; }

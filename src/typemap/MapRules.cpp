@@ -29,6 +29,19 @@ std::string_view GetDefaultFormat(TDataType type, const TConverterManager& manag
 }  // namespace
 
 TQXMapRules::RulePtr TQXMapRules::AddRule(TQXMapRule rule) {
+  RulePtr made = MakeRule(std::move(rule));
+  if (made) rules_.push_back(made);
+  return made;
+}
+
+TQXMapRules::RulePtr TQXMapRules::SetRule(int index, TQXMapRule rule) {
+  Assert(index >= 0 && index < Count());
+  RulePtr made = MakeRule(std::move(rule));
+  if (made) rules_[static_cast<std::size_t>(index)] = made;
+  return made;
+}
+
+TQXMapRules::RulePtr TQXMapRules::MakeRule(TQXMapRule rule) const {
   const auto error =
       DBTypeInfos().CheckTypeMapping(rule.DBType, rule.DBBounds, rule.FieldName.empty());
   if (error) {
@@ -36,7 +49,7 @@ TQXMapRules::RulePtr TQXMapRules::AddRule(TQXMapRule rule) {
     throw *error;
   }
   if (rule.Format.empty()) rule.Format = GetDefaultFormat(rule.DataType, GetConverterManager());
-  return rules_.emplace_back(std::make_shared<const TQXMapRule>(std::move(rule)));
+  return std::make_shared<const TQXMapRule>(std::move(rule));
 }
 
 void TQXMapRules::Move(int from, int to) {

@@ -45,6 +45,8 @@ class TQXMapRules {
   // Appends a rule, with the manager's format where the rule needs one and gives none. A rule that
   // its database type forbids throws EInvalidDBTypeMapping or, with SkipInvalidRules, is dropped.
   RulePtr AddRule(TQXMapRule rule);
+  // Puts a rule in the place of another one, under the same conditions.
+  RulePtr SetRule(int index, TQXMapRule rule);
   void Clear() { rules_.clear(); }
   void Move(int from, int to);  // the rules between them close the gap
 
@@ -61,6 +63,8 @@ class TQXMapRules {
   bool SkipInvalidRules = false;
 
  private:
+  RulePtr MakeRule(TQXMapRule rule) const;  // null for one to be dropped
+
   std::vector<RulePtr> rules_;
 };
 

@@ -39,6 +39,13 @@ TConvertStatus StoreCut(TConvertInfo& info, T value, TConvertStatus truncated) {
   return status;
 }
 
+bool HasExponent(std::string_view number) { return number.find('E') != std::string_view::npos; }
+
+// Behind it stand digits that may be cut: those of 1.5E16 may not.
+std::size_t FindPoint(std::string_view number) {
+  return HasExponent(number) ? std::string_view::npos : number.find('.');
+}
+
 }  // namespace
 
 TConvertStatus Store(TConvertInfo& info, std::string text) {
@@ -52,14 +59,42 @@ TConvertStatus Store(TConvertInfo& info, TBytes bytes) {
 }
 
 TConvertStatus CheckNumberText(std::string_view text, const TConvertInfo& info) {
-  const std::int32_t room = info.TargetLength - std::max(info.TargetOffset, 0);
-  if (info.TargetLength < 0 || std::cmp_less_equal(text.size(), room))
-    return TConvertStatus::csSuccess;
-  const std::size_t point = text.find('.');
-  const bool hasExponent = text.find('E') != std::string_view::npos;  // 1.5E16 isn't about 1.5
-  return point != std::string_view::npos && std::cmp_less_equal(point, room) && !hasExponent
+  if (info.TargetLength < 0) return TConvertStatus::csSuccess;
+  return CheckTextLength(text, info.TargetLength - std::max(info.TargetOffset, 0));
+}
+
+TConvertStatus CheckTextLength(std::string_view text, std::int32_t length) {
+  if (std::cmp_less_equal(text.size(), length)) return TConvertStatus::csSuccess;
+  const std::size_t point = FindPoint(text);
+  return point != std::string_view::npos && std::cmp_less_equal(point, length)
              ? TConvertStatus::csFractionTruncated
              : TConvertStatus::csValueOverflow;
+}
+
+TConvertStatus CheckTextPrecision(std::string_view text, std::int32_t precision,
+                                  std::int32_t scale) {
+  if (std::cmp_less_equal(text.size(), precision)) return TConvertStatus::csSuccess;
+  if (text.starts_with('-')) text.remove_prefix(1);
+  if (text.starts_with('0')) text.remove_prefix(1);
+  if (std::cmp_less_equal(text.size(), precision)) return TConvertStatus::csSuccess;
+  const std::size_t point = FindPoint(text);
+  if (point == std::string_view::npos || std::cmp_less(precision - scale, point))
+    return TConvertStatus::csValueOverflow;
+  return std::cmp_less(scale, text.size() - point - 1) ? TConvertStatus::csFractionTruncated
+                                                       : TConvertStatus::csSuccess;
+}
+
+TConvertStatus PadFractionCheckLength(std::string& text, std::int32_t scale, std::int32_t length) {
+  if (scale > 0 && !HasExponent(text)) {
+    if (FindPoint(text) == std::string::npos) text += '.';
+    text.resize(std::max(text.size(), FindPoint(text) + 1 + static_cast<std::size_t>(scale)), '0');
+  }
+  return CheckTextLength(text, length);
+}
+
+void ReplaceDecimalSeparator(std::string& text, char separator) {
+  const std::size_t old = text.find_first_of(",.");
+  if (old != std::string::npos) text[old] = separator;
 }
 
 TConverted<std::string> ToGuidText(std::string_view text) {

@@ -1,4 +1,5 @@
-// Storing texts and byte strings, which may be too long for their target, and the text of GUIDs.
+// Storing texts and byte strings, which may be too long for their target, and the texts of numbers
+// and GUIDs.
 #pragma once
 
 #include <span>
@@ -19,6 +20,15 @@ TConvertStatus Store(TConvertInfo& info, TBytes bytes);
 // How the text of a number fits: csFractionTruncated when only decimal places must go,
 // csValueOverflow when more must.
 TConvertStatus CheckNumberText(std::string_view text, const TConvertInfo& info);
+TConvertStatus CheckTextLength(std::string_view text, std::int32_t length);
+// The same by digits: a sign and a zero in front don't count, and `scale` places are kept.
+TConvertStatus CheckTextPrecision(std::string_view text, std::int32_t precision,
+                                  std::int32_t scale);
+// Fills a number up with zeros to `scale` places first: 1.5 becomes 1.500.
+TConvertStatus PadFractionCheckLength(std::string& text, std::int32_t scale, std::int32_t length);
+
+// Makes the first comma or point of a number the given separator: 1,5 becomes 1.5.
+void ReplaceDecimalSeparator(std::string& text, char separator = '.');
 
 // A GUID in its 38 characters, whatever braces and outer blanks it came with.
 TConverted<std::string> ToGuidText(std::string_view text);

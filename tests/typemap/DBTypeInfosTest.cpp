@@ -26,6 +26,9 @@ TEST_F(DBTypeInfosTest, TheFirstRegistrationOfACodeWins) {
   EXPECT_EQ(infos_.Count(), 3);
   EXPECT_EQ(infos_.FindTypeInfo(3012)->Name, "Int32");
   EXPECT_EQ(infos_.FindTypeInfo(3016), nullptr);
+  infos_.Delete(1);
+  EXPECT_EQ(infos_.FindTypeInfo(3012), nullptr);
+  EXPECT_EQ(infos_.FindTypeInfo(3017)->Name, "String");
 }
 
 TEST_F(DBTypeInfosTest, FindsNamesWithinAProvidersBlock) {

@@ -15,6 +15,7 @@
 #include "foundation/Text.h"
 #include "typemap/ConverterManager.h"
 #include "typemap/DataConverters.h"
+#include "typemap/Texts.h"
 
 namespace vornask {
 namespace {
@@ -247,6 +248,39 @@ TEST(DataConvertersTest, TextsAreCutBetweenWholeCharacters) {
          {Converters::DoubleToString, 1234.5, csValueOverflow, "123", 3},
          {Converters::DoubleToString, 1.25e20, csValueOverflow, "1.25", 4},
          {Converters::Int32ToString, std::int32_t{-12345}, csValueOverflow, "-12", 3}});
+}
+
+TEST(DataConvertersTest, TheTextOfANumberFitsByItsDigits) {
+  struct {
+    std::string_view Text;
+    int Precision, Scale;
+    TConvertStatus Status;
+  } const precisions[] = {
+      {"-0.125", 2, 2, csFractionTruncated}, {"-0.125", 4, 3, csSuccess},
+      {"12345.678", 8, 3, csSuccess},        {"12345.678", 8, 2, csFractionTruncated},
+      {"12345.678", 7, 3, csValueOverflow},  {"12345678", 7, 0, csValueOverflow},
+      {"1.5E16", 4, 2, csValueOverflow},
+  };
+  for (const auto& test : precisions)
+    EXPECT_EQ(CheckTextPrecision(test.Text, test.Precision, test.Scale), test.Status) << test.Text;
+
+  struct {
+    std::string Text, Padded;
+    int Length;
+    TConvertStatus Status;
+  } const fractions[] = {
+      {"12", "12.000", 6, csSuccess},
+      {"1.5", "1.500", 4, csFractionTruncated},
+      {"1.2345", "1.2345", 6, csSuccess},
+      {"1E15", "1E15", 6, csSuccess},
+  };
+  for (auto [text, padded, length, status] : fractions) {
+    EXPECT_EQ(PadFractionCheckLength(text, 3, length), status) << padded;
+    EXPECT_EQ(text, padded);
+  }
+  std::string german = "1,5";
+  ReplaceDecimalSeparator(german);
+  EXPECT_EQ(german, "1.5");
 }
 
 TEST(DataConvertersTest, OffsetsTakeAPartAndKeepAPart) {

@@ -6,6 +6,8 @@
 namespace vornask {
 namespace {
 
+using enum TConvertStatus;
+
 constexpr TDBTypeInfo kTypes[] = {{3008, "Decimal", true, true}, {3017, "String", true, false}};
 
 class TMapRulesOfTest : public TQXMapRules {
@@ -50,6 +52,11 @@ TEST(MapRulesTest, ARuleThatItsTypeForbidsIsRefused) {
   rules.SkipInvalidRules = true;
   EXPECT_EQ(rules.AddRule(wrong), nullptr);
   EXPECT_EQ(rules.Count(), 0);
+  const auto kept = rules.AddRule({.DBType = 3017, .DataType = dkMemo});
+  EXPECT_EQ(rules.SetRule(0, wrong), nullptr);
+  EXPECT_EQ(rules.FindTypeRule(3017, 0, 0), kept);
+  const auto other = rules.SetRule(0, {.DBType = 3008, .DataType = dkDouble});
+  EXPECT_EQ(rules.FindTypeRule(3008, 0, 0), other);
 }
 
 TEST(ConverterManagerTest, FindsTheFirstFetchConverterThatFits) {
@@ -71,6 +78,29 @@ TEST(ConverterManagerTest, KnowsAConversionOnlyOnce) {
   EXPECT_THROW(manager.AddFetchConverter({3008, {}, dkBCD, dkFmtBCD}), EDataTypeMappingError);
   const TOnDemandConverter known = *manager.FindOnDemandConverter(dkInt32, dkString);
   EXPECT_THROW(manager.AddOnDemandConverter(known), EDataTypeMappingError);
+}
+
+TEST(ConverterManagerTest, LetsATypeConvertAsAnotherOne) {
+  constexpr auto kMoney = static_cast<TDataType>(240), kCode = static_cast<TDataType>(241);
+  TConverterManager manager;
+  manager.DuplicateOnDemandConverterWithSource(dkBCD, dkString, kMoney);
+  manager.DuplicateOnDemandConverterWithTarget(dkString, dkBCD, kMoney);
+  manager.DuplicateOnDemandConverterWithSource(kCode, dkString, kMoney);  // nobody knows that pair
+  TConvertInfo info;
+  info.Source = TCurrency{15000};
+  EXPECT_EQ(manager.FindOnDemandConverter(kMoney, dkString)->ConvertProc(info), csSuccess);
+  EXPECT_EQ(info.Target, TVariant("1.5"));
+  EXPECT_NE(manager.FindOnDemandConverter(dkString, kMoney), nullptr);
+  EXPECT_EQ(manager.FindOnDemandConverter(kMoney, dkInt32), nullptr);
+
+  manager.DuplicateOnDemandConverters(dkInt32, kCode);
+  for (const TDataType other : {dkString, dkDouble, dkVariant}) {
+    EXPECT_NE(manager.FindOnDemandConverter(kCode, other), nullptr);
+    EXPECT_NE(manager.FindOnDemandConverter(other, kCode), nullptr);
+  }
+  EXPECT_THROW(manager.DuplicateOnDemandConverters(dkInt32, kCode), EDataTypeMappingError);
+  manager.ClearOnDemandConverters();
+  EXPECT_EQ(manager.FindOnDemandConverter(dkInt32, dkString), nullptr);
 }
 
 TEST(ConverterManagerTest, DerivesTheSizeOfATargetField) {
