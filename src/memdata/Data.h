@@ -103,6 +103,8 @@ class TData {
                       std::span<const std::uint8_t> source, bool asUnicode) const;
   void TruncateBlobField(const TFieldDesc& field, TRecord record, std::size_t size,
                          bool asUnicode) const;  // to 0: null
+  void SetBlobFieldSize(const TFieldDesc& field, TRecord record, std::size_t size,
+                        bool asUnicode) const;  // filled up with zeros; never null
 
   // The attributes of structured fields.
   void CreateObjectFields(const TObjectType& type, TFieldDesc* parent);  // adds child fields
@@ -110,8 +112,9 @@ class TData {
   bool GetChildFieldNull(const TFieldDesc& field, TRecord record) const;
   void PutChildField(const TFieldDesc& field, TRecord record, const TVariant& value) const;
 
-  bool TrimFixedChar = false;  // cut trailing blanks of fixed-length texts
-  bool TrimVarChar = false;    // and of the others
+  bool TrimFixedChar = false;   // cut trailing blanks of fixed-length texts
+  bool TrimVarChar = false;     // and of the others
+  bool EmptyStrAsNull = false;  // an empty text that is put into a field makes it null
   // The driver describes the columns; switched off by who adds them by hand.
   bool AutoInitFields = true;
 

@@ -94,6 +94,15 @@ void TData::TruncateBlobField(const TFieldDesc& field, TRecord record, std::size
   });
 }
 
+void TData::SetBlobFieldSize(const TFieldDesc& field, TRecord record, std::size_t size,
+                             bool asUnicode) const {
+  ChangeBlob(field, record, asUnicode, [&](TBlob& view) {
+    const bool isCut = field.DataType != dkBlob && size < view.GetSize();
+    view.Write(0, {});  // so that it isn't null
+    view.SetSize(isCut ? WholeCharacters(view, size) : size);
+  });
+}
+
 void TData::CreateObjectFields(const TObjectType& type, TFieldDesc* parent) {
   const bool isCollection = type.DataType != dkObject && type.DataType != dkReference;
   const std::int32_t count = isCollection ? std::min(type.Size, kMaxArrayItems) : 1;

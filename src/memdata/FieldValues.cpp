@@ -170,8 +170,12 @@ TVariant TData::ValueOf(const TFieldDesc& field, TRecord record) const {
 }
 
 void TData::StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const {
-  field.ParentField ? PutChildField(field, record, value)
-                    : record.SetValue(field, CutToField(field, value));
+  const bool isNoValue = EmptyStrAsNull && field.DataType >= dkString &&
+                         field.DataType <= dkHeapWideString && value.ToText().empty();
+  if (field.ParentField)
+    PutChildField(field, record, value);
+  else
+    record.SetValue(field, isNoValue ? TVariant::Null() : CutToField(field, value));
   SetFieldChanged(field, record, true);
 }
 

@@ -89,10 +89,9 @@ void MergeSort(std::vector<T>& items, TIsLess isLess) {
 
 }  // namespace
 
-int TItemSort::Compare(TItemHeader* first, TItemHeader* second) const {
+int TItemSort::Compare(TRecord first, TRecord second) const {
   for (const TSortColumn& column : columns_) {
-    const int order = data_.CompareRecordField(*column.FieldDesc, RecordOf(first), RecordOf(second),
-                                               column.Options);
+    const int order = data_.CompareRecordField(*column.FieldDesc, first, second, column.Options);
     if (order != 0) return column.DescendingOrder ? -order : order;
   }
   return 0;

@@ -18,7 +18,10 @@ class TItemSort {
       : data_(data), heap_(heap), columns_(columns) {}
 
   // Below 0, 0 or above 0 as the first record comes before, equals or comes after the second.
-  int Compare(TItemHeader* first, TItemHeader* second) const;
+  int Compare(TRecord first, TRecord second) const;
+  int Compare(TItemHeader* first, TItemHeader* second) const {
+    return Compare(RecordOf(first), RecordOf(second));
+  }
   // Equal records keep their order. Times count in whole milliseconds here: with a tolerance, as
   // they compare otherwise, a row of times that are next to equal would have no order.
   void Sort(std::span<TItemHeader*> items) const { SortFrom(0, items); }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/Exceptions.h"
+#include "memdata/ItemSort.h"
 #include "memdata/Messages.h"
 
 namespace vornask {
@@ -179,6 +180,10 @@ void TMemData::SetIndexFieldNames(std::string_view text) {
   if (GetActive()) SortItems();
 }
 
+int TMemData::CompareRecords(TRecord first, TRecord second) const {
+  return TItemSort(*this, Store().StringHeap, GetSortColumns()).Compare(first, second);
+}
+
 void TMemData::ParseIndexFieldNames() {
   std::vector<TSortColumn>& columns = Store().Sort.Columns;
   columns.clear();
@@ -261,6 +266,19 @@ void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, bool passe
   buffer.MoveTo(item->Record());
   Store().Items.SetVisible(item, passesFilter && Store().Changes.IsShown(item));
   Store().Sort.Place(item, *this);
+}
+
+void TMemData::PutRecord(TRecordBuffer buffer) {
+  CurrentRecord();  // which may move on
+  const bool passesFilter = Examine(buffer);
+  ReplaceRecord(position_.Item, std::move(buffer), passesFilter);
+}
+
+void TMemData::PutRecordUnmodified(TRecordBuffer buffer) {
+  CurrentRecord();  // which may move on
+  const bool passesFilter = Examine(buffer);
+  Store().Changes.Forget(position_.Item);
+  ReplaceRecord(position_.Item, std::move(buffer), passesFilter);
 }
 
 void TMemData::ItemChanged(TItemHeader* item) {

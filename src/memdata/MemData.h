@@ -64,6 +64,10 @@ class TMemData : public TData, private TCacheOwner {
   void AppendRecord(TRecordBuffer buffer);
   void UpdateRecord(TRecordBuffer buffer);
   virtual void DeleteRecord();  // the next one becomes current, or else the one before
+  // The current record as the database has it now: no hook is called and no change is kept. The
+  // second one also forgets the change that was.
+  void PutRecord(TRecordBuffer buffer);
+  void PutRecordUnmodified(TRecordBuffer buffer);
 
   // A record is shown when the filter expression (Condition.h has the language) and the hook say
   // so. An open data set reads a new text at once; FilterUpdated makes new answers count.
@@ -78,6 +82,9 @@ class TMemData : public TData, private TCacheOwner {
   // an empty text brings back the one in which they came. All records are fetched for it.
   void SetIndexFieldNames(std::string_view text);
   const std::string& GetIndexFieldNames() const { return Store().Sort.IndexFieldNames; }
+  const std::vector<TSortColumn>& GetSortColumns() const { return Store().Sort.Columns; }
+  // Below 0, 0 or above 0 as the first record comes before, equals or comes after the second.
+  int CompareRecords(TRecord first, TRecord second) const;
 
   // Cached updates: while switched on, changes stay in memory, without a call of the hooks of
   // TData, until they are applied or cancelled. Switching off cancels them.

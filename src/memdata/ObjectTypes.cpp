@@ -65,9 +65,25 @@ const TAttribute* TObjectType::FindAttribute(std::string_view path) const {
   return steps.empty() ? nullptr : steps.back().Attribute;
 }
 
+std::vector<TAttributeStep> TObjectType::AttributeChainByName(std::string_view path) const {
+  auto steps = FindAttributeChain(path);
+  if (steps.empty()) throw Exception(Format(daconsts::sattributenotfount, path));
+  return steps;
+}
+
 const TAttribute& TObjectType::AttributeByName(std::string_view path) const {
-  if (const TAttribute* attribute = FindAttribute(path)) return *attribute;
-  throw Exception(Format(daconsts::sattributenotfount, path));
+  return *AttributeChainByName(path).back().Attribute;
+}
+
+std::string AttributeChainAsString(std::span<const TAttributeStep> steps) {
+  std::string path;
+  for (const TAttributeStep& step : steps) {
+    if (step.Index >= 0)
+      path += Format("[%d]", step.Index);
+    else
+      path += (path.empty() ? "" : ".") + step.Attribute->Name;
+  }
+  return path;
 }
 
 }  // namespace vornask

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,6 +33,9 @@ struct TAttributeStep {
   std::int32_t Index = -1;  // of an element
 };
 
+// The path that these steps make.
+std::string AttributeChainAsString(std::span<const TAttributeStep> steps);
+
 class TObjectType : public TSharedObject {
  public:
   TDataType DataType = dkObject;
@@ -40,6 +44,7 @@ class TObjectType : public TSharedObject {
 
   // The steps of a path, compared without regard to case; none when it leads nowhere.
   std::vector<TAttributeStep> FindAttributeChain(std::string_view path) const;
+  std::vector<TAttributeStep> AttributeChainByName(std::string_view path) const;  // throws as below
   const TAttribute* FindAttribute(std::string_view path) const;
   const TAttribute& AttributeByName(std::string_view path) const;  // "Attribute %s not found"
 };

@@ -269,6 +269,18 @@ TEST(CachedUpdates, LocalChangesAreNotKept) {
   EXPECT_EQ(table.Shown(), "2 changed");
 }
 
+TEST(CachedUpdates, ARecordThatWasReadAgainIsNoChange) {
+  TCachedTable table(2);
+  table.SetRecordNo(1);
+  table.Update("changed");
+  table.PutRecord(table.Record(1, "as read"));
+  EXPECT_EQ(table.GetUpdateStatus(), isUpdated);
+  table.PutRecordUnmodified(table.Record(1, "as read again"));
+  EXPECT_FALSE(table.GetUpdatesPending());
+  table.CancelUpdates();
+  EXPECT_EQ(table.Shown(), "1 as read again, 2 first");
+}
+
 TEST(CachedUpdates, RecordsGoBackToTheirSortedPlace) {
   TCachedTable table(3);
   table.SetIndexFieldNames("text BIN; id");

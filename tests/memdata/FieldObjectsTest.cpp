@@ -44,6 +44,11 @@ TEST(BlobFields, AreCutBetweenWholeCharactersAndKeepTheirOldValue) {
   EXPECT_TRUE(record.IsNull(memo));
   table.WriteBlobField(memo, record, 0, {}, false);
   EXPECT_FALSE(record.IsNull(memo));
+  record.SetText(memo, "é😀b");
+  table.SetBlobFieldSize(memo, record, 5, false);
+  EXPECT_EQ(record.GetText(memo), "é");
+  table.SetBlobFieldSize(memo, record, 3, false);
+  EXPECT_EQ(record.GetText(memo), std::string_view("é\0", 3));
 }
 
 // ADDRESS {CITY, LINES: array of 3 elements {X}}
@@ -82,6 +87,7 @@ TEST(ObjectTypes, PathsLeadToAttributes) {
     EXPECT_EQ(steps.back().Attribute->Name, test.name) << test.path;
     EXPECT_EQ(steps.back().Index, test.index) << test.path;
   }
+  EXPECT_EQ(AttributeChainAsString(address->AttributeChainByName("lines[2]X")), "Lines[2].X");
   EXPECT_THROW(address->AttributeByName("Street"), Exception);
 }
 

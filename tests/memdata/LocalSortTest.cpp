@@ -163,6 +163,10 @@ TEST(LocalSort, ChangedRecordsFindTheirPlace) {
     }
     ASSERT_EQ(people.GetRecordCount(), number);
   }
+  people.SetRecordNo(1);
+  const TRecordBuffer first = people.GetRecord();
+  people.SetRecordNo(people.GetRecordCount());
+  EXPECT_LT(people.CompareRecords(first.Record(), people.CurrentRecord()), 0);
 }
 
 TEST(LocalSort, TheFirstOrderComesBack) {

@@ -184,6 +184,17 @@ TEST(Record, TextsAreTrimmedByTheirKind) {
   EXPECT_EQ(table.GetField(table.Field(1), record), std::u16string(u"ab"));
 }
 
+TEST(Record, AnEmptyTextCanStandForNone) {
+  TTable table({{"name", dkString, 9}, {"memo", dkMemo}});
+  TRecord record = table.AddRecord();
+  for (const bool value : {false, true}) {
+    table.EmptyStrAsNull = value;
+    for (int i = 0; i < 2; ++i) table.PutField(table.Field(i), record, "");
+    EXPECT_EQ(record.IsNull(table.Field(0)), value);
+    EXPECT_FALSE(record.IsNull(table.Field(1)));
+  }
+}
+
 TEST(Record, RoundingIsHalfAwayFromZero) {
   EXPECT_EQ(RoundToScale(1, 0.25), 0.3);
   EXPECT_EQ(RoundToScale(1, -0.25), -0.3);
