@@ -55,6 +55,47 @@ def fill(path):
     database.close()
 
 
+# What programs repeat on one connection. Each gets a cursor and rolls back what it leaves open.
+
+def read_change_and_commit(connection, cursor):
+    for number in range(100):
+        cursor.execute("SELECT * FROM pair WHERE rowid = ?", (7,)).fetchall()
+        cursor.execute("UPDATE pair SET name = ? WHERE rowid = ?", (f"Pair {number}", 7))
+        connection.commit()
+
+
+def add_and_read(connection, cursor):
+    for number in range(100):
+        cursor.execute("INSERT INTO pair VALUES (?, ?)", (number, "Pair"))
+        cursor.execute("SELECT * FROM pair WHERE rowid = ?", (7,)).fetchall()
+    connection.rollback()
+
+
+def read_by_many_texts(connection, cursor):
+    for _ in range(10):
+        for number in range(40):
+            cursor.execute(f"SELECT id, name FROM pair WHERE rowid = {number}").fetchall()
+
+
+LOOPS = {
+    "SELECT, UPDATE and commit": read_change_and_commit,
+    "INSERT and SELECT in turn": add_and_read,
+    "40 different texts in turn": read_by_many_texts,
+}
+
+
+def time_loop(run, connection):
+    if not isinstance(connection, sqlite3.Connection):
+        connection.autocommit = False
+    cursor = connection.cursor()
+    cursor.execute("CREATE TABLE pair (id INTEGER, name NVARCHAR(100))")
+    cursor.executemany("INSERT INTO pair VALUES (?, ?)", [(i, f"Pair {i}") for i in range(50)])
+    connection.commit()
+    seconds = best(lambda: run(connection, cursor))
+    connection.close()
+    return seconds
+
+
 def report(what, seconds, reference=None):
     ratio = f"{seconds / reference:8.2f} x sqlite3" if reference else ""
     print(f"{what:28} {seconds * 1000:9.2f} ms {ratio}")
@@ -122,6 +163,10 @@ def main():
             connection.close()
         report("the same, new cursors", *new_cursors)
         report(f"executemany, {len(pairs)} rows", *inserts)
+
+        for what, run in LOOPS.items():  # in memory, where no file's time hides the module's
+            report(what, time_loop(run, vornask.connect(Server=":memory:")),
+                   time_loop(run, sqlite3.connect(":memory:")))
 
         many = "SELECT a.* FROM account a, (SELECT rowid FROM account LIMIT 10)"
         ours = peak_memory("vornask", f"Server={path!r}", many)

@@ -42,7 +42,7 @@ bool TPythonConnection::TakeFromPool() {
 void TPythonConnection::Close() {
   TFirstError errors;
   while (!cursors_.empty()) errors.Try([&] { cursors_.back()->Close(); });
-  keptQueries_.clear();
+  keptStatements_.clear();
   if (connection_) {
     const bool clean = errors.Try([&] { Rollback(); });
     if (clean && connection_->HasPool())
@@ -94,41 +94,42 @@ bool TPythonConnection::InTransaction() {
 
 void TPythonConnection::Commit() {
   if (!InTransaction()) return;
-  OutdateStatements();
+  ++commandAge_;
   connection_->GetInternalTransaction().Commit();
 }
 
 void TPythonConnection::Rollback() {
   if (!InTransaction()) return;
+  ++commandAge_;
   OutdateStatements();
   connection_->GetInternalTransaction().Rollback();
 }
 
 bool TPythonConnection::BeginOwnTransaction() {
   if (autocommit_ || InTransaction()) return false;
-  OutdateStatements();
+  ++commandAge_;
   connection_->GetInternalTransaction().StartTransaction();
   return true;
 }
 
 void TPythonConnection::OutdateStatements() {
   ++statementAge_;
-  keptQueries_.clear();
+  keptStatements_.clear();
 }
 
-void TPythonConnection::KeepQuery(std::unique_ptr<TPythonStatement> query) {
-  constexpr std::size_t kMostQueries = 16;
-  if (keptQueries_.size() == kMostQueries) keptQueries_.erase(keptQueries_.begin());
-  keptQueries_.push_back(std::move(query));
+void TPythonConnection::KeepStatement(std::unique_ptr<TPythonStatement> statement) {
+  constexpr std::size_t kMostStatements = 64;
+  if (keptStatements_.size() == kMostStatements) keptStatements_.erase(keptStatements_.begin());
+  keptStatements_.push_back(std::move(statement));
 }
 
-std::unique_ptr<TPythonStatement> TPythonConnection::TakeQuery(std::string_view sql) {
+std::unique_ptr<TPythonStatement> TPythonConnection::TakeStatement(std::string_view sql) {
   const auto found = std::ranges::find(
-      keptQueries_, sql, [](const auto& kept) -> std::string_view { return kept->SQL; });
-  if (found == keptQueries_.end()) return nullptr;
-  auto query = std::move(*found);
-  keptQueries_.erase(found);
-  return query;
+      keptStatements_, sql, [](const auto& kept) -> std::string_view { return kept->SQL; });
+  if (found == keptStatements_.end()) return nullptr;
+  auto statement = std::move(*found);
+  keptStatements_.erase(found);
+  return statement;
 }
 
 void TPythonConnection::RebuildMapRules() {

@@ -51,15 +51,18 @@ class TPythonConnection : public TPythonDbObject {
   // is active already.
   bool BeginOwnTransaction();
 
-  // Grows whenever statements that are prepared may no longer fit: with each start and end of a
-  // transaction, to which the engine may tie its commands, with altered tables and type casts.
+  // Grows whenever statements that are prepared may no longer fit: with altered tables, which a
+  // rollback brings back, and with type casts.
   std::uint64_t GetStatementAge() const { return statementAge_; }
   void OutdateStatements();
+  // Grows with each start and end of a transaction, to which the engine may tie its commands. What
+  // is known of a statement's columns still holds.
+  std::uint64_t GetCommandAge() const { return commandAge_; }
 
-  // Prepared queries that no cursor has any more, for the next one that runs the same text: most
-  // programs make a cursor for each query.
-  void KeepQuery(std::unique_ptr<TPythonStatement> query);
-  std::unique_ptr<TPythonStatement> TakeQuery(std::string_view sql);  // null when there is none
+  // Prepared statements that no cursor has any more, for the next one that runs the same text: most
+  // programs make a cursor for each.
+  void KeepStatement(std::unique_ptr<TPythonStatement> statement);
+  std::unique_ptr<TPythonStatement> TakeStatement(std::string_view sql);  // null without one
 
   // The user's rules stand before the provider's, in the order in which they were added.
   void AddTypeCast(TQXMapRule rule) override;
@@ -87,8 +90,8 @@ class TPythonConnection : public TPythonDbObject {
   std::unique_ptr<TQXConnection> connection_;
   std::unique_ptr<TPythonConnectionStringBuilder> connectStringBuilder_;
   std::vector<TPythonCursor*> cursors_;
-  std::vector<std::unique_ptr<TPythonStatement>> keptQueries_;  // the last one stands last
-  std::uint64_t statementAge_ = 0;
+  std::vector<std::unique_ptr<TPythonStatement>> keptStatements_;  // the last one stands last
+  std::uint64_t statementAge_ = 0, commandAge_ = 0;
   int providerRuleCount_ = 0;
   std::int32_t poolId_ = 0;
   bool disablePooling_ = false;

@@ -28,12 +28,15 @@ bool ChangesRowsOnly(TParsedSQLType type) {
          type == TParsedSQLType::qtDelete;
 }
 
-// Which would take memory for as long as the query is kept.
-bool HasLargeValue(const TParamDescs& params) {
+// Which would take memory for as long as the statement is kept.
+bool HasLargeValues(const TParamDescs& params) {
   constexpr std::size_t kLarge = 65536;  // from there on, a text is a large object
-  return std::ranges::any_of(params, [](const auto& param) {
+  std::size_t size = 0;
+  return std::ranges::any_of(params, [&](const auto& param) {
+    const auto* text = param->GetValue().template GetIf<std::string>();
     const auto* bytes = param->GetValue().template GetIf<TBytes>();
-    return IsBlobDataType(param->GetDataType()) || (bytes && bytes->size() >= kLarge);
+    size += text ? text->size() : bytes ? bytes->size() : 0;
+    return IsBlobDataType(param->GetDataType()) || size >= kLarge;
   });
 }
 
@@ -55,8 +58,8 @@ void TPythonCursor::Close() {
   TFirstError errors;
   if (statement_) {
     const bool isClosed = errors.Try([&] { RecordSet().Close(); });
-    if (isClosed && IsReusableQuery())
-      connection_->KeepQuery(std::move(statement_));
+    if (isClosed && IsReusable())
+      connection_->KeepStatement(std::move(statement_));
     else
       errors.Try([&] { RecordSet().Unprepare(); });
   }
@@ -97,11 +100,12 @@ bool TPythonCursor::IsQuery() const {
 
 bool TPythonCursor::ReturnsRows() const { return RecordSet().CommandIsCursor() || IsQuery(); }
 
-bool TPythonCursor::IsReusableQuery() const {
-  return !statement_->SQL.empty() && RecordSet().GetPrepared() && ReturnsRows() &&
+bool TPythonCursor::IsReusable() const {
+  return !statement_->SQL.empty() && RecordSet().GetPrepared() &&
+         (ReturnsRows() || ChangesRowsOnly(RecordSet().GetCommand().GetParsedSQLType())) &&
          RecordSet().GetMapRules().Count() == 0 &&
          statement_->Age == connection_->GetStatementAge() &&
-         !HasLargeValue(RecordSet().GetCommand().GetParams());
+         !HasLargeValues(RecordSet().GetCommand().GetParams());
 }
 
 // A statement stays prepared while its text and the type casts are the same.
@@ -109,17 +113,32 @@ void TPythonCursor::SetSQL(std::string_view sql) {
   if (statement_) {
     RecordSet().Close();
     if (statement_->SQL == sql) return;
-    if (IsReusableQuery()) connection_->KeepQuery(std::move(statement_));
+    if (IsReusable()) connection_->KeepStatement(std::move(statement_));
   }
   if (!statement_ || RecordSet().GetMapRules().Count() == 0)
-    if (auto query = connection_->TakeQuery(sql)) {
-      statement_ = std::move(query);
+    if (auto kept = connection_->TakeStatement(sql)) {
+      statement_ = std::move(kept);
       return;
     }
   Statement().SQL.clear();
   RecordSet().Unprepare();
   RecordSet().SetSQL(sql);
   statement_->SQL = sql;
+}
+
+// Prepares what isn't prepared, or no longer fits.
+void TPythonCursor::Prepare() {
+  TQXCommand& command = RecordSet().GetCommand();
+  const auto isOutdated = [](std::uint64_t& age, std::uint64_t now) {
+    return std::exchange(age, now) != now;
+  };
+  if (isOutdated(statement_->Age, connection_->GetStatementAge())) RecordSet().Unprepare();
+  if (isOutdated(statement_->CommandAge, connection_->GetCommandAge())) command.Unprepare();
+  // A query's columns are known best from its result: an expression has the type that it takes
+  // with its parameters bound. So the preparation doesn't describe them.
+  if (ReturnsRows()) command.SetCommandType(TCommandType::ctUnknown);
+  RecordSet().Prepare();
+  command.Prepare();  // if only the command was outdated
 }
 
 std::int64_t TPythonCursor::RunOnce(const TPythonSequence* parameters) {
@@ -143,12 +162,7 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
   try {
     SetSQL(sql);
     if (!IsQuery()) ownTransaction = connection_->BeginOwnTransaction();
-    const std::uint64_t age = connection_->GetStatementAge();
-    if (std::exchange(statement_->Age, age) != age) RecordSet().Unprepare();
-    // A query's columns are known best from its result: an expression has the type that it takes
-    // with its parameters bound. So the preparation doesn't describe them.
-    if (ReturnsRows()) RecordSet().GetCommand().SetCommandType(TCommandType::ctUnknown);
-    RecordSet().Prepare();
+    Prepare();
     const std::int64_t changed = run();
     if (ReturnsRows()) {
       RecordSet().UpdateFieldDescs();

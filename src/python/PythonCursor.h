@@ -67,8 +67,9 @@ class TPythonCursor final : public TPythonDbObject {
   TQXRecordSet& RecordSet() const { return *statement_->RecordSet; }
   bool IsQuery() const;  // by its text: a change may return rows as well
   bool ReturnsRows() const;
-  bool IsReusableQuery() const;  // prepared, and the same for any cursor
+  bool IsReusable() const;  // prepared, and the same for any cursor
   void SetSQL(std::string_view sql);
+  void Prepare();
   template <class Run>
   void RunStatement(std::string_view sql, Run run);
   std::int64_t RunOnce(const TPythonSequence* parameters);

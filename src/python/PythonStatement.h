@@ -1,5 +1,5 @@
 // A statement as a cursor runs it. It can stay prepared for the next execution of the same text,
-// also when its cursor is closed: the connection keeps queries for new cursors then.
+// also when its cursor is closed: the connection keeps it for new cursors then.
 #pragma once
 
 #include <cstdint>
@@ -23,9 +23,10 @@ struct TPythonStatement {
   }
   TPythonStatement(const TPythonStatement&) = delete;
 
-  std::string SQL;        // set on the record set; empty when the next execution starts afresh
-  std::uint64_t Age = 0;  // the connection's when it was prepared
-  PyRef Description;      // of the columns; null until they are described
+  std::string SQL;  // set on the record set; empty when the next execution starts afresh
+  // The connection's ages of statements and commands when it was prepared.
+  std::uint64_t Age = 0, CommandAge = 0;
+  PyRef Description;  // of the columns; null until they are described
   std::unique_ptr<TQXRecordSet> RecordSet;
 };
 

@@ -180,6 +180,28 @@ class RepeatedQueryTest(DatabaseTest):
             after = self.cursor.execute("SELECT count(*) FROM t").fetchone()
             self.assertEqual(after[0], inside[0] - (finish == self.connection.rollback))
 
+    def test_a_rollback_brings_the_columns_back(self):
+        def size():
+            return self.cursor.execute("SELECT a FROM t").description[0].display_size
+
+        self.cursor.execute("CREATE TABLE t (a TEXT String(20))")
+        self.connection.autocommit = False
+        self.cursor.execute("DROP TABLE t")
+        self.cursor.execute("CREATE TABLE t (a TEXT String(30))")
+        self.assertEqual(size(), 30)
+        self.connection.rollback()
+        self.assertEqual(size(), 20)
+
+    def test_columns_are_described_once_for_several_transactions(self):
+        self.cursor.execute("CREATE TABLE t (a INTEGER)")
+        self.connection.autocommit = False
+        for fault in ("", "GetDataReaderSchemaTable:fail"):
+            self.order_faults(fault)
+            self.cursor.execute("SELECT a FROM t")
+            self.connection.cursor().execute("INSERT INTO t VALUES (1)")
+            self.assertEqual(len(self.cursor.execute("SELECT a FROM t").fetchall()), 1 + bool(fault))
+            self.connection.commit()
+
     def test_several_with_one_cursor(self):
         for sql in ("SELECT 1 AS a", "SELECT 'x' AS b, 2.5 AS c") * 3:
             self.assertEqual(self.cursor.execute(sql).fetchall(), self.judge(sql))
