@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/Format.h"
+#include "foundation/Text.h"
 #include "python/Messages.h"
 #include "python/PythonBinary.h"
 #include "python/PythonDateTime.h"
@@ -126,8 +127,10 @@ void BindValue(TParamDesc& param, PyObject* object, TPythonInputSizes::TInputSiz
     param.SetValue(Convert(PythonToVariant(object, valueType), ownType, dataType, converters));
 }
 
-int FindParam(const TParamDescs& params, PyObject* key) {
-  const std::string name = PyUnicode_Check(key) ? std::string(TextView(key)) : std::string();
+// Most keys stand in the order of the parameters, so the one in the key's own place is tried first.
+int FindParam(const TParamDescs& params, PyObject* key, int place) {
+  const std::string_view name = PyUnicode_Check(key) ? TextView(key) : std::string_view();
+  if (SameTextAscii(params[place].GetName(), name)) return place;
   const int index = params.IndexOfName(name);
   if (index < 0) throw Exception(Format(pythonconsts::sParameterNotFound, name));
   return index;
@@ -161,7 +164,7 @@ void BindParams(TParamDescs& params, const TPythonSequence& values,
   std::vector<bool> hasKey;
   for (int i = 0; i < params.Count(); ++i) {
     PyObject* key = values.GetKey(i);
-    const int index = key ? FindParam(params, key) : i;
+    const int index = key ? FindParam(params, key, i) : i;
     if (key) {
       // Two keys that differ only in case leave another parameter without a value.
       hasKey.resize(params.Count());

@@ -8,8 +8,19 @@
 
 namespace vornask {
 
+// False when making the second list ran code that changed the dictionary.
+bool TPythonSequence::ReadDict(PyObject* dict) {
+  keys_ = PyRef::Call(PyDict_Keys, dict);
+  items_ = PyRef::Call(PyDict_Values, dict);
+  Py_ssize_t position = 0, count = 0;
+  for (PyObject* key = nullptr; PyDict_Next(dict, &position, &key, nullptr); ++count)
+    if (count == PyList_GET_SIZE(keys_.Get()) || GetKey(count) != key) return false;
+  return count == PyList_GET_SIZE(keys_.Get());
+}
+
 // Keys and values of a copy belong together, whatever becomes of the object meanwhile.
 void TPythonSequence::ReadMapping(PyObject* object) {
+  if (PyDict_CheckExact(object) && ReadDict(object)) return;
   const PyRef copy = PyRef::Call(PyDict_New);
   if (CallPython([&] { return PyDict_Update(copy.Get(), object); }) < 0) throw EPythonErrorSet();
   keys_ = PyRef::Call(PyDict_Keys, copy.Get());

@@ -23,6 +23,7 @@ class TPythonSequence {
  private:
   void ReadItems(PyObject* object);
   void ReadMapping(PyObject* object);
+  bool ReadDict(PyObject* dict);
   void MakeMomentsPlain();
 
   PyRef items_;  // a tuple or list

@@ -232,6 +232,26 @@ class ParameterTest(DatabaseTest):
             self.assertEqual(self.cursor.rowcount, 1)
         self.assertEqual(self.judge("SELECT DISTINCT a, b FROM t"), [(1, "x")])
 
+    def test_a_dictionary_may_change_while_it_is_read(self):
+        class Reversing:
+            def __init__(self, values):
+                self.me, self.values = self, values  # which only the collector can free
+
+            def __del__(self):
+                changed = dict(reversed(list(self.values.items())))
+                self.values.clear()
+                self.values.update(changed)
+
+        self.addCleanup(gc.set_threshold, *gc.get_threshold())
+        for threshold in range(1, 20):  # so that the collector runs at every step
+            values = {"a": 1, "b": "x"}
+            gc.collect()
+            Reversing(values)
+            gc.set_threshold(threshold)
+            self.cursor.execute("INSERT INTO t VALUES (:a, :b)", values)
+            gc.set_threshold(0)
+        self.assertEqual(self.judge("SELECT DISTINCT a, b FROM t"), [(1, "x")])
+
     def test_never_become_sql(self):
         name = "'); DROP TABLE t; --"
         self.cursor.execute("INSERT INTO t VALUES (1, ?)", (name,))
