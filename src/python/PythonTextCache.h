@@ -20,7 +20,7 @@ class TPythonTextCache {
   PyObject* Get(std::string_view text) {
     if (!isUseful_ || text.empty() || text.size() > kLongestText) return NewText(text);
     if (++lookups_ == kTrial) {
-      isUseful_ = hits_ >= kTrial / 4;
+      isUseful_ = hits_ >= kTrial / 8;
       lookups_ = hits_ = 0;
     }
     TEntry& entry = entries_[SlotOf(text)];
@@ -39,7 +39,7 @@ class TPythonTextCache {
     PyRef Object;
   };
   static constexpr std::size_t kLongestText = 256, kSlots = 256;
-  static constexpr int kTrial = 1024;
+  static constexpr int kTrial = 256;
 
   static std::size_t SlotOf(std::string_view text) {
     std::uint64_t head = 0, tail = 0;
