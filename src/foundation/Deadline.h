@@ -42,9 +42,6 @@ class TDeadline {
     return static_cast<int>(std::clamp<std::int64_t>(left, 0, std::numeric_limits<int>::max()));
   }
 
-  // The same as options count it: 0 without limit, and at least 1 with one.
-  int GetSeconds() const { return IsNever() ? 0 : std::max(PollTimeout() / 1000, 1); }
-
   // Whether the condition held before the end. The farthest end is no time to wait until: the
   // system's own call would overflow.
   template <class Condition>

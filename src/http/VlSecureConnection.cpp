@@ -63,13 +63,11 @@ void TVlSecureConnection::StartTls(const TVlSSLClientOptions& options,
   vio_->OnClose = nullptr;
   auto client = std::make_unique<TVlSSLClient>();
   client->AssignOptions(options);
-  // The handshake counts its time as a whole.
-  client->SetTimeout(TDeadline::Earlier(deadline_, TDeadline::AfterSeconds(timeout_)).GetSeconds());
+  client->SetTimeout(timeout_);
   if (session) client->SetSessionInfo(*session);
   client->InitSecureSocket(std::move(vio_));
   vio_ = std::move(client);
-  static_cast<TVlSSLClient&>(*vio_).SetIsSecure(true, token_);
-  vio_->SetTimeout(timeout_);
+  static_cast<TVlSSLClient&>(*vio_).SetIsSecure(true, token_, deadline_);
   ForwardClose();
   SetToken(token_);
 }

@@ -51,12 +51,13 @@ void TSecureStream::Connect(TVlCancellationToken* token) {
   if (AfterConnect) AfterConnect();
 }
 
-void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token) {
+void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token,
+                                const TDeadline& deadline) {
   const auto connection = GetConnection();
   if (!connection) throw EVlError(closedError_);
   if (value == connection->GetIsSecure()) return;
   if (value) connection->AssignOptions(MakeSecurityOptions());
-  connection->SetIsSecure(value, token);
+  connection->SetIsSecure(value, token, deadline);
   if (value) StartEvents();
 }
 

@@ -27,8 +27,10 @@ class TSecureStream : public TQXVio {
   void Connect(TVlCancellationToken* token = nullptr);
   // Says farewell first. What goes without it, as by the destructor, doesn't wait for the peer.
   void Disconnect() noexcept override;
-  // True runs the handshake; false never uncovers a running session.
-  void SetIsSecure(bool value, TVlCancellationToken* token = nullptr);
+  // True runs the handshake, which may take as long as the time-out says, but not beyond the
+  // deadline; false never uncovers a running session.
+  void SetIsSecure(bool value, TVlCancellationToken* token = nullptr,
+                   const TDeadline& deadline = TDeadline::Never());
   bool GetIsSecure() const;
 
   // Called when data has arrived, and at the end: on a thread that serves all connections, or

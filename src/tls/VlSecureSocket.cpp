@@ -80,8 +80,10 @@ void TCustomSecureConnection::Open(TVlCancellationToken* token) {
   if (isSecure_) StartSession(deadline, token);
 }
 
-void TCustomSecureConnection::SetIsSecure(bool value, TVlCancellationToken* token) {
-  if (value && isOpen_ && !GetController()) StartSession(NextDeadline(), token);
+void TCustomSecureConnection::SetIsSecure(bool value, TVlCancellationToken* token,
+                                          const TDeadline& deadline) {
+  if (value && isOpen_ && !GetController())
+    StartSession(TDeadline::Earlier(NextDeadline(), deadline), token);
   isSecure_ = value;
 }
 

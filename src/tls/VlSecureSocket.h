@@ -31,7 +31,8 @@ class TCustomSecureConnection {
   // OperationCanceledException once the token is cancelled, here and below.
   void Open(TVlCancellationToken* token = nullptr);
   // True runs the handshake when open, else Open will. False never uncovers a running session.
-  void SetIsSecure(bool value, TVlCancellationToken* token = nullptr);
+  void SetIsSecure(bool value, TVlCancellationToken* token = nullptr,
+                   const TDeadline& deadline = TDeadline::Never());
   bool GetIsSecure() const { return isSecure_; }
 
   void Send(TByteView data);

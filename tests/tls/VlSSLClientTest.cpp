@@ -265,6 +265,30 @@ TEST_F(VlSSLClient, NamesTheTimeoutThatCountsNow) {
   }
 }
 
+// A trusted certificate of anybody would do otherwise.
+TEST_F(VlSSLClient, OverAGivenConnectionItMustKnowWhoseCertificateItWants) {
+  const struct {
+    const char* Name;
+    bool IsTrusted;
+    TVlErrorCode Error;
+  } cases[] = {
+      {"", false, seInvalidSubjectName},
+      {"", true, seSuccess},
+      {"localhost", false, seSuccess},
+      {"example.com", false, seInvalidSubjectName},
+  };
+  for (const auto& [name, isTrusted, error] : cases) {
+    auto vio = std::make_shared<TQXVioTcp>("127.0.0.1", port_, TIPVersion::ivIPv4);
+    vio->Connect(Soon());
+    options_.ServerName = name;
+    options_.TrustServerCertificate = isTrusted;
+    TVlSSLClient client;
+    client.AssignOptions(options_);
+    client.InitSecureSocket(vio);
+    EXPECT_EQ(ErrorOf([&] { client.SetIsSecure(true); }), error) << name << isTrusted;
+  }
+}
+
 // The server reads no more until its answers are taken.
 TEST(VlSSLClientThreads, NegotiateAnewWhileOthersSendAndReceive) {
   TOpenSSLServer server(TTestCertificate::RSA());
@@ -327,9 +351,13 @@ class VlSSLClientOfASilentServer : public testing::Test {
 
 TEST_F(VlSSLClientOfASilentServer, GivesUpInTime) {
   client_.SetTimeout(1);
-  client_.Connect();
-  EXPECT_EQ(ErrorOf([&] { client_.SetIsSecure(true); }), seTimeoutSession);
-  EXPECT_FALSE(client_.GetConnected());
+  for (const TDeadline& deadline : {TDeadline::After(20ms), TDeadline::Never()}) {
+    const auto start = TDeadline::TClock::now();
+    client_.Connect();
+    EXPECT_EQ(ErrorOf([&] { client_.SetIsSecure(true, nullptr, deadline); }), seTimeoutSession);
+    EXPECT_EQ(TDeadline::TClock::now() - start < 1s, !deadline.IsNever());
+    EXPECT_FALSE(client_.GetConnected());
+  }
 }
 
 TEST_F(VlSSLClientOfASilentServer, GivesUpWhenItIsCancelled) {

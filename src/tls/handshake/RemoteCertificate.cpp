@@ -56,6 +56,8 @@ TVlCertificateStatusSet CheckChain(std::span<const TCertificatePtr> chain,
       .ObtainCRL = options.OnObtainCRL};
   TVlCertificateStatusSet errors =
       TVlTLSCertificateChain::CheckChain(chain, options.Trust, check).Status;
+  // Who doesn't know whose certificate he wants would take that of any trusted host.
+  if (!options.IsServer && options.HostName.empty()) errors.Add(csInvalidSubjectName);
   const auto ignore = [&](bool wanted, std::initializer_list<TVlCertificateStatus> forgiven) {
     for (const TVlCertificateStatus status : forgiven) {
       if (wanted) errors.Remove(status);
