@@ -10,6 +10,7 @@
 #include "engine/AdoNetSQLInfo.h"
 #include "engine/AdoNetTransaction.h"
 #include "engine/Messages.h"
+#include "engine/bridge/AdoNetDataReader.h"
 #include "engine/bridge/AdoNetFactoryLoader.h"
 #include "engine/bridge/AdoNetValues.h"
 #include "foundation/Exceptions.h"
@@ -60,6 +61,30 @@ std::unique_ptr<TSQLInfo> TAdoNetConnection::CreateSQLInfo() {
 IAdoNetConnection& TAdoNetConnection::GetEngineConnection() const {
   if (!engineConnection_) throw Exception(adonetconsts::sConnectionNotConnected);
   return *engineConnection_;
+}
+
+std::unique_ptr<TAdoNetMetaDataReader> TAdoNetConnection::GetSchema(
+    std::string_view collection, std::span<const std::string> restrictions) const {
+  IAdoNetConnection& connection = GetEngineConnection();
+  auto table = restrictions.empty() ? connection.GetConnectionSchema2(collection)
+                                    : connection.GetConnectionSchema3(collection, restrictions);
+  return table ? std::make_unique<TAdoNetMetaDataReader>(std::move(table)) : nullptr;
+}
+
+std::string TAdoNetConnection::GetKeyFieldNames(std::string_view tableName) const {
+  const auto command = GetEngineConnection().CreateConnectionCommand();
+  command->SetCommandType(TAdoNetCommandType::anctTableDirect);
+  command->SetCommandText(tableName);
+  TAdoNetDataReader reader(command->ExecuteCommandReader2(TAdoNetCommandBehavior::ancbSchemaOnly |
+                                                          TAdoNetCommandBehavior::ancbKeyInfo));
+  const auto columns = reader.GetSchemaTable();
+  const std::int32_t isKey = columns->IndexOfColumn("IsKey");
+  const std::int32_t columnName = columns->IndexOfColumn("ColumnName");
+  std::string names;
+  while (columns->Read())
+    if (columns->GetBoolean(isKey))
+      TConnectionStringBuilder::AppendText(names, columns->GetString(columnName));
+  return names;
 }
 
 // ---- Connecting

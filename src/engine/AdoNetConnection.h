@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,7 @@
 namespace vornask {
 
 class TAdoNetFactoryLoader;
+class TAdoNetMetaDataReader;
 
 class TAdoNetConnection : public TQXConnection {
  public:
@@ -35,6 +37,13 @@ class TAdoNetConnection : public TQXConnection {
   TVariant GetProp(TOption code) const override;
 
   IAdoNetConnection& GetEngineConnection() const;  // Exception "Connection is not connected"
+
+  // One of the engine's schema collections, such as "Tables", with a value or an empty text for
+  // each of its restrictions; null when the engine has no such table.
+  std::unique_ptr<TAdoNetMetaDataReader> GetSchema(
+      std::string_view collection, std::span<const std::string> restrictions = {}) const;
+  // The names of a table's key columns, separated by ";".
+  std::string GetKeyFieldNames(std::string_view tableName) const;
 
  protected:
   virtual TAdoNetFactoryLoader& GetFactoryLoader() const = 0;

@@ -172,9 +172,8 @@ constexpr TSchemaKind kSchemaKinds[] = {
 // The rows of one of the engine's collections, as one of the kinds shows them.
 class TSchemaRows {
  public:
-  TSchemaRows(const std::shared_ptr<IAdoNetDataTable>& table,
-              std::span<const TSchemaColumn> columns)
-      : rows_(table), columns_(columns) {
+  TSchemaRows(TReader& rows, std::span<const TSchemaColumn> columns)
+      : rows_(rows), columns_(columns) {
     for (const TSchemaColumn& column : columns)
       sources_.push_back(column.Source.empty() ? -1 : rows_.IndexOfColumn(column.Source));
   }
@@ -188,7 +187,7 @@ class TSchemaRows {
   }
 
  private:
-  TReader rows_;
+  TReader& rows_;
   std::span<const TSchemaColumn> columns_;
   std::vector<std::int32_t> sources_;
 };
@@ -233,10 +232,10 @@ std::unique_ptr<TMemData> TAdoNetMetaData::GetMetaData(
   const std::vector<std::string> names = EngineRestrictions(*kind, restrictions);
   for (const TCollection& collection : kind->Collections) {
     if (!IsWanted(collection, restrictions.GetValue(kConstraintType))) continue;
-    const auto table =
-        connection_.GetEngineConnection().GetConnectionSchema3(collection.Name, names);
-    if (!table) continue;
-    for (TSchemaRows rows(table, kind->Columns); rows.Read();) AppendRow(*result, rows.GetValues());
+    const auto schema = connection_.GetSchema(collection.Name, names);
+    if (!schema) continue;
+    for (TSchemaRows rows(*schema, kind->Columns); rows.Read();)
+      AppendRow(*result, rows.GetValues());
     if (kind->OneIndex && result->GetRecordCount() > 0) break;
   }
   result->SetToBegin();

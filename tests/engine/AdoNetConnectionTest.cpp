@@ -83,6 +83,27 @@ TEST_F(AdoNetConnection, AFailureOnTheWayLeavesItUnconnected) {
   }
 }
 
+TEST_F(AdoNetConnection, FindsTheKeyOfATable) {
+  connection->ExecuteSQL("CREATE TABLE t (a INT, b INT, c INT, PRIMARY KEY (a, c))");
+  connection->ExecuteSQL("CREATE TABLE u (a INT)");
+  EXPECT_EQ(connection->GetKeyFieldNames("t"), "a;c");
+  EXPECT_EQ(connection->GetKeyFieldNames("u"), "");
+}
+
+TEST_F(AdoNetConnection, ReadsTheSchemaCollectionsOfTheEngine) {
+  connection->ExecuteSQL("CREATE TABLE t (a INT)");
+  connection->ExecuteSQL("CREATE TABLE u (a INT)");
+  const auto readNames = [&](std::span<const std::string> restrictions) {
+    const auto tables = connection->GetSchema("Tables", restrictions);
+    const std::int32_t name = tables->IndexOfColumn("TABLE_NAME");
+    std::string names;
+    while (tables->Read()) names += tables->GetString(name);
+    return names;
+  };
+  EXPECT_EQ(readNames({}), "tu");
+  EXPECT_EQ(readNames(std::vector<std::string>{"u"}), "u");
+}
+
 TEST_F(AdoNetConnection, KnowsWhetherItIsStillValid) {
   EXPECT_TRUE(connection->CheckIsValid());
   OrderFaults("PingConnection@1:fail");
