@@ -219,22 +219,30 @@ TAdoNetType GetAdoNetType(const TParamDesc& param, const TBinding& binding) {
   return param.GetSubDataType() == dkFixedString ? antStringFixedLength : antString;
 }
 
-TAdoNetParameterDirection ParamTypeToAdoNetDirection(TParamDirection direction) {
-  switch (direction) {
-    case TParamDirection::pdUnknown:
-    case TParamDirection::pdInput:
-      return TAdoNetParameterDirection::anpdInput;
-    case TParamDirection::pdOutput:
-      return TAdoNetParameterDirection::anpdOutput;
-    case TParamDirection::pdInputOutput:
-      return TAdoNetParameterDirection::anpdInputOutput;
-    case TParamDirection::pdResult:
-      return TAdoNetParameterDirection::anpdReturnValue;
-  }
+constexpr struct {
+  TParamDirection Type;
+  TAdoNetParameterDirection Direction;
+} kDirections[] = {
+    {TParamDirection::pdInput, TAdoNetParameterDirection::anpdInput},
+    {TParamDirection::pdOutput, TAdoNetParameterDirection::anpdOutput},
+    {TParamDirection::pdInputOutput, TAdoNetParameterDirection::anpdInputOutput},
+    {TParamDirection::pdResult, TAdoNetParameterDirection::anpdReturnValue},
+    {TParamDirection::pdUnknown, TAdoNetParameterDirection::anpdInput},
+};
+
+}  // namespace
+
+TAdoNetParameterDirection ParamTypeToAdoNetDirection(TParamDirection type) {
+  for (const auto& known : kDirections)
+    if (known.Type == type) return known.Direction;
   throw Exception(adonetconsts::sInvalidParamDirection);
 }
 
-}  // namespace
+TParamDirection AdoNetDirectionToParamType(TAdoNetParameterDirection direction) {
+  for (const auto& known : kDirections)
+    if (known.Direction == direction) return known.Type;
+  throw Exception(adonetconsts::sInvalidAdoNetDirection);
+}
 
 void TAdoNetParamDesc::BindTo(IAdoNetParameter& parameter) const {
   parameter.SetParameterName(GetName());

@@ -7,6 +7,10 @@
 
 namespace vornask {
 
+// A direction as the engine names it, and the other way round.
+TAdoNetParameterDirection ParamTypeToAdoNetDirection(TParamDirection type);
+TParamDirection AdoNetDirectionToParamType(TAdoNetParameterDirection direction);
+
 class TAdoNetParamDesc : public TParamDesc {
  public:
   // Name, direction, type and value. A value of no data type fails with "Unsupported data type",

@@ -20,6 +20,8 @@ inline constexpr std::string_view sNoSQLStatement = "No SQL statement provided";
 inline constexpr std::string_view sBatchNotSupported = "Execute Batch is not supported";
 inline constexpr std::string_view sInvalidParamDirection =
     "Internal error: invalid parameter direction";
+inline constexpr std::string_view sInvalidAdoNetDirection =
+    "Internal error: invalid AdoNet parameter direction";
 inline constexpr std::string_view sUnsupportedDataType = "Unsupported data type";
 
 // Results

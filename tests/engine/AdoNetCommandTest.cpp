@@ -85,6 +85,14 @@ TEST_F(AdoNetCommand, BindsEveryDataType) {
   }
 }
 
+TEST_F(AdoNetCommand, TheEngineHasADirectionForEachOfOurs) {
+  using enum TParamDirection;
+  for (const TParamDirection type : {pdInput, pdOutput, pdInputOutput, pdResult})
+    EXPECT_EQ(AdoNetDirectionToParamType(ParamTypeToAdoNetDirection(type)), type);
+  EXPECT_EQ(ParamTypeToAdoNetDirection(pdUnknown), TAdoNetParameterDirection::anpdInput);
+  EXPECT_THROW(AdoNetDirectionToParamType(TAdoNetParameterDirection{4}), Exception);
+}
+
 TEST_F(AdoNetCommand, SixteenBytesAreAGuidWhereTheSizeSaysSo) {
   connection->ExecuteSQL("CREATE TABLE t (v TEXT)");
   const auto insert = Command("INSERT INTO t VALUES (quote(:v))");
