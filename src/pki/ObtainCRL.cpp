@@ -4,12 +4,15 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <iterator>
+#include <span>
+#include <vector>
 
 #include "crypto/CipherFactory.h"
 #include "foundation/Hex.h"
 #include "pki/VlCRL.h"
 #include "pki/VlFileStorage.h"
-#include "pki/certificate/VlGeneralNames.h"
+#include "pki/certificate/CRLExtensions.h"
 
 namespace vornask {
 namespace {
@@ -19,19 +22,38 @@ using TMilliseconds = std::chrono::milliseconds;
 constexpr std::size_t kSizeLimit = 64 << 20;
 constexpr TMilliseconds kTimeLimit{15'000};
 
+std::vector<std::string> GetAddresses(const TVlGeneralNames& point) {
+  std::vector<std::string> addresses;
+  for (const TVlGeneralName& name : point)
+    if (name.Value.starts_with("http")) addresses.push_back(name.Value);
+  return addresses;
+}
+
+// Each has a list that is enough for the certificate: mostly, two addresses are two points.
+std::vector<std::string> GetFullListAddresses(const TVlCertificate& certificate) {
+  std::vector<std::string> addresses;
+  const auto* points = certificate.GetExtensions().Find<TVlCertCRLDistributionPointsExtension>();
+  if (!points) return addresses;
+  for (const TVlCRLDistributionPoint& point : points->Points) {
+    if (!point.Reasons.IsEmpty() || point.CRLIssuer.GetCount() > 0) continue;
+    std::ranges::move(GetAddresses(point.DistributionPoint), std::back_inserter(addresses));
+  }
+  return addresses;
+}
+
 class TCRLProvider {
  public:
   explicit TCRLProvider(TCRLSources sources) : sources_(std::move(sources)) {}
 
   TCRLPtr Obtain(const TVlCertificate& certificate, const TVlCertificate* issuer,
                  const TVlGeneralNames& point, bool update) {
-    const auto isAddress = [](const TVlGeneralName& name) {
-      return name.Value.starts_with("http");
-    };
-    const auto address = std::find_if(point.begin(), point.end(), isAddress);
-    if (address != point.end()) {
-      if (TCRLPtr kept = update ? nullptr : FindKept(address->Value, issuer)) return kept;
-      if (TCRLPtr fresh = Download(address->Value, issuer)) return fresh;
+    const std::vector<std::string> own = GetAddresses(point),
+                                   all = GetFullListAddresses(certificate);
+    const bool isFullList = std::ranges::find_first_of(own, all) != own.end();
+    if (TCRLPtr kept = update ? nullptr : FindKept(isFullList ? all : own, issuer)) return kept;
+    for (const std::string& url : own) {
+      const bool isLast = !all.empty() && url == all.back();
+      if (TCRLPtr fresh = Download(url, issuer, isLast ? 1 : 2)) return fresh;
     }
     return sources_.OnObtainCRL ? sources_.OnObtainCRL(certificate, issuer, point, update)
                                 : nullptr;
@@ -51,17 +73,21 @@ class TCRLProvider {
     }
   }
 
-  // The one that holds longer.
-  TCRLPtr FindKept(const std::string& url, const TVlCertificate* issuer) const {
-    const std::string name = GetCacheName(url);
-    const TCRLPtr cached = Find(sources_.Cache, name, issuer);
-    const TCRLPtr stored = Find(sources_.Storage, name, issuer);
-    if (!cached || !stored) return cached ? cached : stored;
-    return cached->GetNextUpdate() > stored->GetNextUpdate() ? cached : stored;
+  // The one that holds longest.
+  TCRLPtr FindKept(std::span<const std::string> urls, const TVlCertificate* issuer) const {
+    TCRLPtr best;
+    for (const std::string& url : urls) {
+      for (TVlStorage* const storage : {sources_.Storage, sources_.Cache}) {
+        const TCRLPtr list = Find(storage, GetCacheName(url), issuer);
+        if (list && (!best || list->GetNextUpdate() > best->GetNextUpdate())) best = list;
+      }
+    }
+    return best;
   }
 
-  TCRLPtr Download(const std::string& url, const TVlCertificate* issuer) {
-    const TMilliseconds left = kTimeLimit - spent_.load();
+  // `share`: into how many parts the time is divided that is left, of which this download gets one.
+  TCRLPtr Download(const std::string& url, const TVlCertificate* issuer, int share) {
+    const TMilliseconds left = (kTimeLimit - spent_.load()) / share;
     if (!sources_.Download || left <= TMilliseconds::zero() || sources_.Deadline.HasPassed())
       return nullptr;
     const auto start = TDeadline::TClock::now();

@@ -39,8 +39,12 @@ struct TCRLSources {
   TVlStorage* Cache = CRLCache();
 };
 
-// For one connection: all its downloads together may take 15 seconds. A list that the issuer didn't
-// sign counts as missing and is never kept: else one forged answer would spoil later connections.
+// For one connection: all its downloads together may take 15 seconds, and one that another address
+// of the certificate could replace only half of what is left. A list that is kept from any of them
+// spares the download.
+//
+// A list that the issuer didn't sign counts as missing and is never kept: else one forged answer
+// would spoil later connections.
 TVlObtainCRLEvent MakeCRLProvider(TCRLSources sources);
 
 // The name of a list in the cache: the SHA-1 digest of its address.

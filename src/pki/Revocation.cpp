@@ -14,8 +14,12 @@ using enum TVlCRLReason;
 class TRevocationCheck {
  public:
   TRevocationCheck(const TVlCertificate& certificate, const TVlCertificate& issuer,
-                   const TChainCheck& check, TVlCertificateStatusSet& status)
-      : certificate_(certificate), issuer_(issuer), check_(check), status_(status) {}
+                   const TChainCheck& check, TVlCertificateStatusSet& status, std::string& missing)
+      : certificate_(certificate),
+        issuer_(issuer),
+        check_(check),
+        status_(status),
+        missing_(missing) {}
 
   void Run() {
     const TVlExtensions& extensions = certificate_.GetExtensions();
@@ -26,7 +30,10 @@ class TRevocationCheck {
     for (std::size_t i = 0; i < points->Points.size(); ++i) {
       const TVlCRLDistributionPoint& point = points->Points[i];
       const TCRLPtr list = Obtain(point);
-      if (!list) continue;
+      if (!list) {
+        AddMissing(point);
+        continue;
+      }
       covered = covered | list->GetReasons(point);
       if (!IsFullListFor(*list, point)) status_.Add(csCRLIsNotValid);
       CheckList(*list);
@@ -34,11 +41,13 @@ class TRevocationCheck {
       if (freshest && i < freshest->Points.size()) CheckDelta(*list, freshest->Points[i]);
       if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
         for (const TVlCRLDistributionPoint& delta : own->Points) CheckDelta(*list, delta);
-      if (!reason_ || reason_ == crRemoveFromCRL) continue;
-      status_.Add(csCertificateIsRevoked);
-      return;
+      if (reason_ && reason_ != crRemoveFromCRL) {
+        status_.Add(csCertificateIsRevoked);
+        return;
+      }
+      if (covered == kAllCRLReasons) return;
     }
-    if (covered != kAllCRLReasons) status_.Add(csCRLNotFound);
+    status_.Add(csCRLNotFound);
   }
 
  private:
@@ -70,6 +79,11 @@ class TRevocationCheck {
     list.CheckIssuer(issuer_, status_);
   }
 
+  void AddMissing(const TVlCRLDistributionPoint& point) const {
+    for (const TVlGeneralName& name : point.DistributionPoint)
+      missing_ += (missing_.empty() ? "" : ", ") + name.Value;
+  }
+
   // Changes since the last full list. To have none is no fault while the full one holds.
   void CheckDelta(const TVlCRL& base, const TVlCRLDistributionPoint& point) {
     if (point.DistributionPoint.GetCount() == 0) {
@@ -80,6 +94,7 @@ class TRevocationCheck {
     if (!delta) return;
     if (IsStale(*delta)) delta = Ask(point, true);
     if (!delta) {
+      AddMissing(point);
       status_.Add(csCRLNotFound);
       return;
     }
@@ -95,18 +110,21 @@ class TRevocationCheck {
   const TVlCertificate& issuer_;
   const TChainCheck& check_;
   TVlCertificateStatusSet& status_;
+  std::string& missing_;
   std::optional<TVlCRLReason> reason_;
 };
 
 }  // namespace
 
-void CheckRevocation(std::span<const TCertificatePtr> chain, const TChainCheck& check,
-                     TVlCertificateStatusSet& status) {
+std::string CheckRevocation(std::span<const TCertificatePtr> chain, const TChainCheck& check,
+                            TVlCertificateStatusSet& status) {
   const TVlCertificateStatusSet unproven = {csUntrustedRoot, csInvalidSignature,
                                             csIssuerNotEqualSubject};
-  if (!check.ObtainCRL || !(status & unproven).IsEmpty()) return;
+  if (!check.ObtainCRL || !(status & unproven).IsEmpty()) return {};
+  std::string missing;
   for (std::size_t i = 0; i + 1 < chain.size(); ++i)
-    TRevocationCheck(*chain[i], *chain[i + 1], check, status).Run();
+    TRevocationCheck(*chain[i], *chain[i + 1], check, status, missing).Run();
+  return missing;
 }
 
 }  // namespace vornask

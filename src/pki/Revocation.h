@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include "pki/VlCertificateChain.h"
 
@@ -10,7 +11,9 @@ namespace vornask {
 // Each certificate but the last must be on no list of its distribution points; one without such
 // points passes. Nothing happens for a chain that `status` calls untrusted or forged: the addresses
 // of the lists stand in the certificates, and nobody should make us ask a server of his choice.
-void CheckRevocation(std::span<const TCertificatePtr> chain, const TChainCheck& check,
-                     TVlCertificateStatusSet& status);
+//
+// Answers at which addresses there was no list, for people.
+std::string CheckRevocation(std::span<const TCertificatePtr> chain, const TChainCheck& check,
+                            TVlCertificateStatusSet& status);
 
 }  // namespace vornask

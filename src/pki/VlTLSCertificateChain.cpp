@@ -109,6 +109,12 @@ void CheckLeaf(const TVlCertificate& leaf, const std::string& hostName,
 
 }  // namespace
 
+EVlError TVlTLSCertificateChain::MakeError(TVlCertificateStatusSet errors) const {
+  const TVlErrorCode code = GetStatusErrorCode(errors);
+  if (code != TVlErrorCode::seCRLNotFound || MissingCRLs.empty()) return EVlError(code);
+  return {code, std::string(VlErrorMessage(code)) + ": " + MissingCRLs};
+}
+
 TVlTLSCertificateChain TVlTLSCertificateChain::CheckChain(std::span<const TCertificatePtr> received,
                                                           const TTrustAnchors& trust,
                                                           const TChainCheck& check) {
@@ -116,7 +122,7 @@ TVlTLSCertificateChain TVlTLSCertificateChain::CheckChain(std::span<const TCerti
   TChainCheck withoutLists = check;  // they are for the chain that is found
   withoutLists.ObtainCRL = nullptr;
   TVlTLSCertificateChain result = TChainSearch(received, trust, withoutLists).Run();
-  CheckRevocation(result.Chain, check, result.Status);
+  result.MissingCRLs = CheckRevocation(result.Chain, check, result.Status);
   if (result.Chain.size() == 1 && received.front()->GetIsSelfSigned()) {
     if (trust.TrustSelfSignedCertificate)
       result.Status = {};

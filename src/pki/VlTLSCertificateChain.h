@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "pki/VlCertificateChain.h"
@@ -21,6 +22,10 @@ struct TVlTLSCertificateChain {
   // Empty: nothing is wrong. The caller drops what its options ignore.
   TVlCertificateStatusSet Status;
   std::vector<TCertificatePtr> Chain;  // the leaf first, a trusted root included
+  std::string MissingCRLs = {};        // the addresses behind csCRLNotFound
+
+  // What to throw for those `errors` that are left of the status.
+  EVlError MakeError(TVlCertificateStatusSet errors) const;
 
   // `received` starts with the peer's own certificate; the others may come in any order, and some
   // may be missing or of no use. seCertificateNotExists when there is none.

@@ -4,6 +4,7 @@
 #include "TestAuthority.h"
 #include "pki/ObtainCRL.h"
 #include "pki/VlCRL.h"
+#include "pki/VlTLSCertificateChain.h"
 
 namespace vornask {
 namespace {
@@ -79,6 +80,42 @@ TEST_F(ObtainCRL, AsksTheCallerLast) {
 TEST_F(ObtainCRL, DownloadsNothingAfterTheDeadline) {
   EXPECT_EQ(Check({.Deadline = TDeadline::After(0ms)}), TStatus{csCRLNotFound});
   EXPECT_EQ(downloads_, 0);
+}
+
+TEST_F(ObtainCRL, NeedsOneServerOfTwo) {
+  const std::string first = "http://first.example", second = "http://second.example";
+  const TCertificatePtr leaf =
+      MakeCertificate(
+          "server", {.Issuer = &root_,
+                     .Extensions = {{"crlDistributionPoints", "URI:" + first + ",URI:" + second}}})
+          .Import();
+  std::vector<std::string> asked;
+  const auto check = [&](const std::string& alive, TVlStorage& cache) {
+    asked.clear();
+    TCRLSources sources{.Cache = &cache};
+    sources.Download = [&](const TDownloadRequest& request) {
+      asked.push_back(request.Url);
+      EXPECT_LE(request.Deadline.PollTimeout(), request.Url == first ? 7'500 : 15'000);
+      if (request.Url != alive) throw Exception("no answer");
+      return published_;
+    };
+    return TVlTLSCertificateChain::CheckChain(
+        {&leaf, 1}, {.CACertificate = root_.Import()},
+        {.Now = kNow, .ObtainCRL = MakeCRLProvider(std::move(sources))});
+  };
+  using TAddresses = std::vector<std::string>;
+  TVlMemoryStorage cache, newCache, emptyCache;
+  EXPECT_EQ(check(first, cache).Status, TStatus());
+  EXPECT_EQ(asked, TAddresses{first});
+  EXPECT_EQ(check(second, newCache).Status, TStatus());
+  EXPECT_EQ(asked, (TAddresses{first, second}));
+  EXPECT_EQ(check("", newCache).Status, TStatus());
+  EXPECT_EQ(asked, TAddresses()) << "the second one's list is kept";
+
+  const TVlTLSCertificateChain failed = check("", emptyCache);
+  EXPECT_EQ(failed.Status, TStatus{csCRLNotFound});
+  EXPECT_STREQ(failed.MakeError(failed.Status).what(),
+               "The CRL is not found: http://first.example, http://second.example");
 }
 
 TEST_F(ObtainCRL, RenewsTheCopyOfAStorageThatHasOne) {

@@ -47,27 +47,26 @@ void CheckKey(const TVlKey& key) {
     SendAlert(adInsufficientSecurity, TVlErrorCode::seErrorPublicKeyLength);
 }
 
-TVlCertificateStatusSet CheckChain(std::span<const TCertificatePtr> chain,
-                                   const TVlSecurityOptions& options) {
+TVlTLSCertificateChain CheckChain(std::span<const TCertificatePtr> chain,
+                                  const TVlSecurityOptions& options) {
   const TChainCheck check = {
       .Now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()),
       .Purpose = options.IsServer ? "1.3.6.1.5.5.7.3.2" : "1.3.6.1.5.5.7.3.1",
       .HostName = options.IsServer ? "" : options.HostName,
       .ObtainCRL = options.OnObtainCRL};
-  TVlCertificateStatusSet errors =
-      TVlTLSCertificateChain::CheckChain(chain, options.Trust, check).Status;
+  TVlTLSCertificateChain result = TVlTLSCertificateChain::CheckChain(chain, options.Trust, check);
   // Who doesn't know whose certificate he wants would take that of any trusted host.
-  if (!options.IsServer && options.HostName.empty()) errors.Add(csInvalidSubjectName);
+  if (!options.IsServer && options.HostName.empty()) result.Status.Add(csInvalidSubjectName);
   const auto ignore = [&](bool wanted, std::initializer_list<TVlCertificateStatus> forgiven) {
     for (const TVlCertificateStatus status : forgiven) {
-      if (wanted) errors.Remove(status);
+      if (wanted) result.Status.Remove(status);
     }
   };
   ignore(options.IgnoreRemoteCertificateValidity, {csOtherError, csExpired});
   ignore(options.IgnoreRemoteCertificateConstraints,
          {csInvalidBasicConstraints, csInvalidKeyUsage});
   ignore(options.IgnoreRemoteCertificateInsecurity, {csInsecureSignature});
-  return errors;
+  return result;
 }
 
 TCertificatePtr JudgeChain(std::span<const TCertificatePtr> chain,
@@ -76,8 +75,9 @@ TCertificatePtr JudgeChain(std::span<const TCertificatePtr> chain,
   if (options.TrustRemoteCertificate ||
       (options.OnRemoteCertificateCheckNeeded && !options.OnRemoteCertificateCheckNeeded()))
     return chain.front();
-  const auto errors = AskOwner(options, chain.front(), chain, CheckChain(chain, options));
-  if (!errors.IsEmpty()) SendAlert(adBadCertificate, GetStatusErrorCode(errors));
+  const TVlTLSCertificateChain checked = CheckChain(chain, options);
+  const auto errors = AskOwner(options, chain.front(), chain, checked.Status);
+  if (!errors.IsEmpty()) throw EVlAlertError(adBadCertificate, checked.MakeError(errors));
   return chain.front();
 }
 
