@@ -26,7 +26,7 @@ class THeadWriter {
  public:
   void AddLine(std::string_view line) {
     // One would let a URL or a value from outside speak for the whole request.
-    if (line.find_first_of(std::string_view("\r\n\0", 3)) != std::string_view::npos)
+    if (line.find_first_of("\r\n\0", 0, 3) != std::string_view::npos)
       throw HttpException(0, "A line break is not allowed in a request header");
     text_.append(line).append("\r\n");
   }

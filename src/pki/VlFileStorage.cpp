@@ -69,7 +69,7 @@ std::string TVlFileStorage::GetFullPath() const {
 std::string TVlFileStorage::GetItemFileName(TItemKind kind, std::string_view name) const {
   if (name.empty()) throw EVlError(TVlErrorCode::seNullName);
   // Names come from files of others, too. None may lead out of the directory.
-  if (name.find_first_of(std::string_view("/\0", 2)) != name.npos)
+  if (name.find_first_of("/\0", 0, 2) != name.npos)
     throw EVlError(TVlErrorCode::seInvalidInputArgs);
   return GetFullPath() + "/" + std::string(name) + "." + GetExtension(kind);
 }

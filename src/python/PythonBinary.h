@@ -2,6 +2,7 @@
 // while it was made without its constructor.
 #pragma once
 
+#include <cstdint>
 #include <span>
 
 #include "python/PyRef.h"

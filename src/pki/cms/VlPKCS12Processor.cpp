@@ -249,8 +249,7 @@ void AddBags(TVlStorageList<T>& list, std::string_view defaultName,
     };
     std::string name(Trim(bag.FriendlyName));
     // Storages keep their items in files of these names.
-    if (name.empty() || name.find_first_of(std::string_view("/\0", 2)) != name.npos)
-      name = numbered(0);
+    if (name.empty() || name.find_first_of("/\0", 0, 2) != name.npos) name = numbered(0);
     for (int number = 1; list.FindItem(name); ++number) name = numbered(number);
     list.Add(name, bag.Item);
   }
