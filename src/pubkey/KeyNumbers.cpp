@@ -74,8 +74,10 @@ class TKeyBuilder {
     numbers_.push_back(std::move(value));
   }
   void Add(const char* name, TByteView octets) {
-    CheckLibCrypto(
-        OSSL_PARAM_BLD_push_octet_string(builder_.get(), name, octets.data(), octets.size()) == 1);
+    // libcrypto takes an empty string only with an address.
+    const void* data = octets.empty() ? "" : static_cast<const void*>(octets.data());
+    CheckLibCrypto(OSSL_PARAM_BLD_push_octet_string(builder_.get(), name, data, octets.size()) ==
+                   1);
   }
   void Add(const char* name, const char* text) {
     CheckLibCrypto(OSSL_PARAM_BLD_push_utf8_string(builder_.get(), name, text, 0) == 1);
