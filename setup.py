@@ -1,6 +1,5 @@
 """Builds the module with CMake and packs it with its engine directory, for "pip install ."."""
 
-import os
 import pathlib
 import re
 import shutil
@@ -19,14 +18,12 @@ class CMakeBuild(build_ext):
         return name + ".so"
 
     def build_extension(self, extension):
-        build = pathlib.Path(self.build_temp).resolve()
+        build = pathlib.Path(self.build_temp).resolve() / "ninja"
         python = "python%d.%d" % sys.version_info[:2]
-        subprocess.run(["cmake", "-S", ROOT, "-B", build, "-DCMAKE_BUILD_TYPE=Release",
+        subprocess.run(["cmake", "-G", "Ninja", "-S", ROOT, "-B", build,
+                        "-DCMAKE_BUILD_TYPE=Release",
                         "-DVORNASK_PYTHONS=" + sys.executable], check=True)
-        # Left to itself, make starts all compilers at once, for which few machines have the memory.
-        jobs = {"CMAKE_BUILD_PARALLEL_LEVEL": str(len(os.sched_getaffinity(0)))}
-        subprocess.run(["cmake", "--build", build, "--target", "vornask_" + python, "hostfxr"],
-                       env={**jobs, **os.environ}, check=True)
+        subprocess.run(["cmake", "--build", build, "--target", "vornask_" + python, "hostfxr"], check=True)
 
         module = pathlib.Path(self.get_ext_fullpath(extension.name))
         module.parent.mkdir(parents=True, exist_ok=True)
