@@ -27,6 +27,15 @@ std::optional<std::int64_t> ParseLength(std::string_view text, int base) {
   return length;
 }
 
+void ReadHeaders(TVlSecureConnection& connection, std::size_t& limit,
+                 TStrValueStringList& headers) {
+  for (std::string line; !(line = connection.ReadLine(limit)).empty();) {
+    std::string name, value;
+    TVlHttpParser::SplitHeaderLine(line, name, value);
+    headers.Add(Trim(name), value);
+  }
+}
+
 std::size_t THttpBody::Read(std::span<std::uint8_t> target) {
   if (IsComplete() || target.empty()) return 0;
   if (isBroken_) RaiseWrongLength();
@@ -56,7 +65,8 @@ void THttpBody::ReadChunkHead() {
   if (!size) RaiseWrongLength();
   left_ = *size;
   if (left_ > 0) return;
-  ReadTrailer();
+  limit = kMaxTrailer;
+  ReadHeaders(connection_, limit, headers_);
   isComplete_ = true;
 }
 
@@ -64,15 +74,6 @@ void THttpBody::ReadChunkEnd() {
   std::size_t limit = kMaxChunkHead;
   if (!connection_.ReadLine(limit).empty())
     throw HttpException(0, "Protocol error: message is invalid");
-}
-
-void THttpBody::ReadTrailer() {
-  std::size_t limit = kMaxTrailer;
-  for (std::string line; !(line = connection_.ReadLine(limit)).empty();) {
-    std::string name, value;
-    TVlHttpParser::SplitHeaderLine(Trim(line), name, value);
-    headers_.Add(name, value);
-  }
 }
 
 }  // namespace vornask

@@ -32,7 +32,6 @@ class THttpBody {
  private:
   void ReadChunkHead();
   void ReadChunkEnd();
-  void ReadTrailer();
 
   TVlSecureConnection& connection_;
   TStrValueStringList& headers_;
@@ -41,6 +40,9 @@ class THttpBody {
   bool isComplete_ = false;
   bool isBroken_ = false;
 };
+
+// Adds the header lines up to an empty one, which may take so many bytes.
+void ReadHeaders(TVlSecureConnection& connection, std::size_t& limit, TStrValueStringList& headers);
 
 // Digits only, as both forms of a length must be; nothing if it is none.
 std::optional<std::int64_t> ParseLength(std::string_view text, int base);

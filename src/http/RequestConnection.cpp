@@ -26,9 +26,14 @@ TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
           .SkipConnect = true};
 }
 
-TVlObtainCRLEvent MakeCRLProvider(const TVlHttpWebRequest& request, TVlCancellationToken* token) {
+TVlObtainCRLEvent MakeCRLProvider(const TVlHttpWebRequest& request, const TDeadline& deadline,
+                                  TVlCancellationToken* token) {
   TCRLSources sources;
-  if (request.SSLOptions.AllowLoadCRLByHttp) sources.Download = DownloadFile;
+  if (request.SSLOptions.AllowLoadCRLByHttp)
+    sources.Download = [deadline](TDownloadRequest download) {
+      download.Deadline = TDeadline::Earlier(deadline, download.Deadline);
+      return DownloadFile(download);
+    };
   sources.Proxy = GetProxyOptions(request.Proxy);
   sources.Storage = request.SSLOptions.Storage;
   sources.OnObtainCRL = request.SSLOptions.OnObtainCRL;
@@ -41,11 +46,12 @@ void StartTls(const TVlHttpWebRequest& request, TVlSecureConnection& connection,
   TVlSSLClientOptions options = request.SSLOptions;
   if (options.DisableCRLValidation)
     return connection.StartTls(options, request.GetSSLSessionInfo());
-  const auto provider = std::make_shared<TVlObtainCRLEvent>(MakeCRLProvider(request, token));
+  const auto provider =
+      std::make_shared<TVlObtainCRLEvent>(MakeCRLProvider(request, request.Deadline, token));
   options.OnObtainCRL = [provider](const auto&... arguments) { return (*provider)(arguments...); };
   connection.StartTls(options, request.GetSSLSessionInfo());
   // The server may ask for another handshake when the token is long gone.
-  *provider = MakeCRLProvider(request, nullptr);
+  *provider = MakeCRLProvider(request, TDeadline::Never(), nullptr);
 }
 
 std::unique_ptr<TVlSecureConnection> OpenTunnel(const TVlHttpWebRequest& request,
@@ -75,7 +81,8 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   TVlSecureConnectionParameters parameters;
   parameters.HostName = tls.ServerName;
   parameters.Port = GetPortNumber(url);
-  parameters.IPVersion = request.IPVersion;
+  // An address says itself which one it is.
+  parameters.IPVersion = url.Host.starts_with('[') ? TIPVersion::ivIPBoth : request.IPVersion;
   parameters.Secure = isSecure;
   if (isSecure) parameters.SSLOptions = tls;
   parameters.Proxy = GetProxyOptions(request.Proxy);

@@ -83,6 +83,13 @@ void TVlHttpParser::SplitHeaderLine(std::string_view line, std::string& name, st
   value = Trim(line.substr(std::min(colon + 1, line.size())));
 }
 
+std::string TVlHttpParser::GetList(const TStrValueStringList& headers, std::string_view name) {
+  std::string list;
+  for (const auto& [header, value] : headers)
+    if (SameTextAscii(header, name)) list += (list.empty() ? "" : ", ") + value;
+  return list;
+}
+
 std::vector<std::string> TVlHttpParser::Split(std::string_view text, char delimiter) {
   std::vector<std::string> pieces;
   while (!text.empty()) pieces.emplace_back(Trim(TakePart(text, delimiter)));

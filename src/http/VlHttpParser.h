@@ -30,6 +30,8 @@ struct TVlHttpParser {
 
   // The value is trimmed; a line without ":" is a name.
   static void SplitHeaderLine(std::string_view line, std::string& name, std::string& value);
+  // The values of all headers of that name: several lines are one list.
+  static std::string GetList(const TStrValueStringList& headers, std::string_view name);
   // The trimmed pieces, empty ones too. A delimiter at the end adds none.
   static std::vector<std::string> Split(std::string_view text, char delimiter);
   static std::string GetToken(std::string_view text, char delimiter, int index);  // from 1

@@ -47,11 +47,7 @@ TVlHttpWebResponse::~TVlHttpWebResponse() {
 void TVlHttpWebResponse::ReadHead(std::size_t& limit) {
   ReadStatusLine(connection_->ReadLine(limit));
   Headers.Clear();
-  for (std::string line; !(line = connection_->ReadLine(limit)).empty();) {
-    std::string name, value;
-    TVlHttpParser::SplitHeaderLine(Trim(line), name, value);
-    Headers.Add(name, value);
-  }
+  ReadHeaders(*connection_, limit, Headers);
 }
 
 void TVlHttpWebResponse::ReadStatusLine(std::string_view line) {
@@ -72,7 +68,7 @@ void TVlHttpWebResponse::TakeOutHeaders() {
     if (SameTextAscii(name, "Set-Cookie") && !value.empty())
       Cookies.emplace_back(Trim(std::string_view(value).substr(0, value.find(';'))));
   Location = Headers.GetValue("Location");
-  WWWAuthenticate = Headers.GetValue("WWW-Authenticate");
+  WWWAuthenticate = TVlHttpParser::GetList(Headers, "WWW-Authenticate");
   const auto seconds = ParseLength(Headers.GetValue("Retry-After"), 10).value_or(0);
   RetryAfter = static_cast<int>(std::min<std::int64_t>(seconds, std::numeric_limits<int>::max()));
 }
@@ -83,10 +79,8 @@ void TVlHttpWebResponse::FindBody(TVlRequestMethod method) {
   const auto status = GetStatusCode();
   leavesHttp_ =
       status == scSwitchingProtocols || (method == TVlRequestMethod::rmCONNECT && StatusCode < 300);
-  std::string codings;  // several lines are one list
-  for (const auto& [name, value] : Headers)
-    if (SameTextAscii(name, "Transfer-Encoding")) codings += value + ',';
-  if (codings.empty()) {
+  const std::string codings = TVlHttpParser::GetList(Headers, "Transfer-Encoding");
+  if (Headers.IndexOf("Transfer-Encoding") < 0) {
     for (const auto& [name, value] : Headers) {
       if (!SameTextAscii(name, "Content-Length")) continue;
       const auto length = ParseLength(value, 10);
@@ -108,7 +102,7 @@ void TVlHttpWebResponse::FindBody(TVlRequestMethod method) {
 }
 
 bool TVlHttpWebResponse::KeepsAlive() const {
-  const std::string options = Headers.GetValue("Connection");
+  const std::string options = TVlHttpParser::GetList(Headers, "Connection");
   return ProtocolVersion.Major == 1 && ProtocolVersion.Minor >= 1
              ? !TVlHttpParser::CommaListContains("close", options)
              : TVlHttpParser::CommaListContains("keep-alive", options);

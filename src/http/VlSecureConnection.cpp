@@ -51,8 +51,13 @@ TVlSecureConnection::~TVlSecureConnection() {
   if (giveBack_) giveBack_(std::move(vio_));
 }
 
+TQXVioTcp& TVlSecureConnection::GetTransport() const {
+  const auto* const client = dynamic_cast<const TVlSSLClient*>(vio_.get());
+  return dynamic_cast<TQXVioTcp&>(client ? client->GetConnection()->GetVio() : *vio_);
+}
+
 void TVlSecureConnection::Open(const TDeadline& deadline) {
-  static_cast<TQXVioTcp&>(*vio_).Connect(deadline, token_);
+  GetTransport().Connect(deadline, token_);
 }
 
 void TVlSecureConnection::StartTls(const TVlSSLClientOptions& options,
@@ -83,6 +88,11 @@ void TVlSecureConnection::SetToken(TVlCancellationToken* token) {
   interrupt_.emplace(token, [this] { vio_->Close(); });
 }
 
+void TVlSecureConnection::SetDeadline(const TDeadline& deadline) {
+  deadline_ = deadline;
+  GetTransport().SetDeadline(deadline);
+}
+
 void TVlSecureConnection::SetTimeout(int seconds) {
   timeout_ = seconds;
   vio_->SetTimeout(seconds);
@@ -93,19 +103,14 @@ auto TVlSecureConnection::Interruptible(Operation operation) {
   try {
     return operation();
   } catch (const Exception&) {
+    hasFailed_ = true;
     if (token_) token_->ThrowIfCancellationRequested();
     throw;
   }
 }
 
 std::size_t TVlSecureConnection::Receive(std::span<std::uint8_t> target) {
-  return Interruptible([&] {
-    const TDeadline wait = TDeadline::Earlier(deadline_, TDeadline::AfterSeconds(timeout_));
-    // False before the time is over is an end, of which the read will tell.
-    if (!deadline_.IsNever() && !vio_->WaitForData(wait) && wait.HasPassed())
-      throw SocketError(sReadingFailed, ETIMEDOUT);
-    return vio_->ReadNoWait(target);
-  });
+  return Interruptible([&] { return vio_->ReadNoWait(target); });
 }
 
 void TVlSecureConnection::FillBuffer() {

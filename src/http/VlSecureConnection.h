@@ -55,12 +55,12 @@ class TVlSecureConnection final : public TQXVio {
   std::optional<TVlSSLSessionInfo> GetSessionInfo() const;  // nothing while plain
   // Cancelling the token closes the connection, and what it interrupts says so.
   void SetToken(TVlCancellationToken* token);
-  void SetDeadline(const TDeadline& deadline) { deadline_ = deadline; }  // for all reads together
+  void SetDeadline(const TDeadline& deadline);  // for all of it together
 
   bool IsPooled() const { return giveBack_ != nullptr; }
   bool IsReused() const { return isReused_; }  // it has carried another exchange
   // The last exchange is complete, and the next one may be another owner's.
-  void AllowReuse() { isReusable_ = begin_ == end_; }
+  void AllowReuse() { isReusable_ = begin_ == end_ && !hasFailed_; }
 
   // Up to the next line end, which is left out. SocketException at the end of the connection,
   // HttpException when it takes more than `limit` bytes; they are taken off it.
@@ -77,6 +77,7 @@ class TVlSecureConnection final : public TQXVio {
  private:
   template <class Operation>
   auto Interruptible(Operation operation);
+  TQXVioTcp& GetTransport() const;  // below TLS
   void ForwardClose();
   std::size_t Receive(std::span<std::uint8_t> target);
   void FillBuffer();
@@ -84,7 +85,7 @@ class TVlSecureConnection final : public TQXVio {
   const bool isReused_;
   std::unique_ptr<TQXVio> vio_;
   TGiveBack giveBack_;
-  bool isReusable_ = false;
+  bool isReusable_ = false, hasFailed_ = false;
   std::atomic<int> timeout_ = 0;
   TDeadline deadline_ = TDeadline::Never();
   TBytes buffer_;

@@ -193,7 +193,7 @@ void TQXVioTcp::Write(TByteView data) {
 }
 
 bool TQXVioTcp::WaitForData(const TDeadline& deadline) {
-  return UseSocket()->Wait(POLLIN, deadline);
+  return UseSocket()->Wait(POLLIN, TDeadline::Earlier(deadline_, deadline));
 }
 
 bool TQXVioTcp::GetConnected() const {

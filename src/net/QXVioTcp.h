@@ -41,6 +41,7 @@ class TQXVioTcp final : public TQXVio {
   void Write(TByteView data) override;
   bool WaitForData(const TDeadline& deadline) override;
   void SetTimeout(int seconds) override { timeout_ = seconds; }
+  void SetDeadline(const TDeadline& deadline) { deadline_ = deadline; }  // of all waits together
   bool GetConnected() const override;
   void Close() noexcept override;
   void Disconnect() noexcept override;
@@ -57,7 +58,9 @@ class TQXVioTcp final : public TQXVio {
  private:
   TQXVioTcp(std::shared_ptr<TSocket> accepted, TIPVersion version);
 
-  TDeadline NextDeadline() const { return TDeadline::AfterSeconds(timeout_); }
+  TDeadline NextDeadline() const {
+    return TDeadline::Earlier(deadline_, TDeadline::AfterSeconds(timeout_));
+  }
   std::shared_ptr<TSocket> UseSocket() const;  // SocketException when there is none
   void ThrowIfClosed() const;                  // the lock is held
   TSocketAddress GetLocal() const;
@@ -76,6 +79,7 @@ class TQXVioTcp final : public TQXVio {
   const TIPVersion version_;
   std::string bindAddress_;
   std::atomic<int> timeout_ = 0;
+  std::atomic<TDeadline> deadline_{TDeadline::Never()};
 
   mutable std::mutex lock_;  // guards what follows
   std::shared_ptr<TSocket> socket_;

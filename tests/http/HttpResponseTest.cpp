@@ -27,7 +27,7 @@ TEST(HttpResponse, FindsTheEndOfEachBody) {
   } cases[] = {
       {"HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello", "hello"},
       {"HTTP/1.1 200 OK\r\ncontent-length: 5\r\nContent-Length: 5\r\n\r\nhello", "hello"},
-      {"HTTP/1.1 200\r\nContent-Length: 5\r\n\r\nhello, more", "hello"},
+      {"HTTP/1.1 200\r\nContent-Length : 5\r\n\r\nhello, more", "hello"},
       {"HTTP/1.0 200 OK\r\n\r\nuntil the end", "until the end"},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\nContent-Length: 1\r\n\r\n"
        "5;name=value\r\nhello\r\nA\r\n, 10 bytes\r\n000\r\nTrailer: x\r\n\r\n",
@@ -107,6 +107,14 @@ TEST(HttpResponse, TimeLimitsAndTokensEndWhatTakesTooLong) {
   TVlHttpWebRequest request(Format("http://127.0.0.1:%d/", slow.GetPort()));
   request.Deadline = TDeadline::After(100ms);
   EXPECT_THROW(request.GetResponse()->ReadAsString(), SocketException);
+  TVlHttpWebRequest upload = request;  // it is never read
+  upload.Method = TVlRequestMethod::rmPUT;
+  upload.WriteBuffer(TBytes(16 << 20));
+  upload.ContentLength = 16 << 20;
+  upload.Deadline = TDeadline::After(100ms);
+  const auto start = TDeadline::TClock::now();
+  EXPECT_THROW(upload.GetResponse(), SocketException);
+  EXPECT_LT(TDeadline::TClock::now() - start, 5s);
 
   request.Deadline = TDeadline::Never();
   TVlCancellationToken token;
