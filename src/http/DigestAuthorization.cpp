@@ -31,19 +31,36 @@ std::string Escape(std::string_view text) {
   return result;
 }
 
-}  // namespace
-
-std::string MakeClientNonce() {
-  std::array<std::uint8_t, 16> bytes{};
-  TVlRandom::Random(bytes);
-  return BytesToHex(bytes);
+// Behind the item that begins there; commas in quotes are part of it.
+std::size_t FindItemEnd(std::string_view list, std::size_t at) {
+  for (bool isQuoted = false; at < list.size() && (isQuoted || list[at] != ','); ++at) {
+    if (list[at] == '"') isQuoted = !isQuoted;
+    if (list[at] == '\\') ++at;
+  }
+  return std::min(at, list.size());
 }
 
-std::optional<std::string> BuildDigestAuthorization(std::string_view challenge,
-                                                    const TVlNetworkCredential& credentials,
-                                                    TVlRequestMethod method,
-                                                    std::string_view target,
-                                                    const std::string& clientNonce) {
+// A parameter has "=" behind its name, the scheme of a challenge hasn't.
+bool BeginsChallenge(std::string_view item) {
+  item = Trim(item);
+  const std::size_t nameEnd = std::min(item.find_first_of(" \t=,"), item.size());
+  return nameEnd > 0 && !Trim(item.substr(nameEnd)).starts_with('=');
+}
+
+// Cuts the first one off: Basic realm="a", Digest realm="b", nonce="c"
+std::string_view TakeChallenge(std::string_view& list) {
+  std::size_t end = FindItemEnd(list, 0);
+  while (end < list.size() && !BeginsChallenge(list.substr(end + 1)))
+    end = FindItemEnd(list, end + 1);
+  const std::string_view challenge = Trim(list.substr(0, end));
+  list.remove_prefix(std::min(end + 1, list.size()));
+  return challenge;
+}
+
+std::optional<std::string> AnswerChallenge(std::string_view challenge,
+                                           const TVlNetworkCredential& credentials,
+                                           TVlRequestMethod method, std::string_view target,
+                                           const std::string& clientNonce) {
   const std::size_t schemeEnd = std::min(challenge.find(' '), challenge.size());
   if (!SameTextAscii(challenge.substr(0, schemeEnd), "digest")) return std::nullopt;
   const TStrValueStringList parameters =
@@ -74,6 +91,26 @@ std::optional<std::string> BuildDigestAuthorization(std::string_view challenge,
   if (std::string name; parameters.TryGetValue("algorithm", name)) answer += ", algorithm=" + name;
   if (hidesUser) answer += ", userhash=true";
   return answer;
+}
+
+}  // namespace
+
+std::string MakeClientNonce() {
+  std::array<std::uint8_t, 16> bytes{};
+  TVlRandom::Random(bytes);
+  return BytesToHex(bytes);
+}
+
+std::optional<std::string> BuildDigestAuthorization(std::string_view challenges,
+                                                    const TVlNetworkCredential& credentials,
+                                                    TVlRequestMethod method,
+                                                    std::string_view target,
+                                                    const std::string& clientNonce) {
+  while (!challenges.empty())
+    if (auto answer =
+            AnswerChallenge(TakeChallenge(challenges), credentials, method, target, clientNonce))
+      return answer;
+  return std::nullopt;
 }
 
 }  // namespace vornask

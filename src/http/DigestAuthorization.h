@@ -12,9 +12,10 @@ namespace vornask {
 
 std::string MakeClientNonce();
 
-// The value of the Authorization header for one request; nothing for a challenge of another kind.
+// The value of the Authorization header for one request. It answers the first challenge of the list
+// that it can; nothing when there is none.
 std::optional<std::string> BuildDigestAuthorization(
-    std::string_view challenge, const TVlNetworkCredential& credentials, TVlRequestMethod method,
+    std::string_view challenges, const TVlNetworkCredential& credentials, TVlRequestMethod method,
     std::string_view target, const std::string& clientNonce = MakeClientNonce());
 
 }  // namespace vornask

@@ -53,6 +53,10 @@ bool IsSecureScheme(std::string_view scheme) {
   return SameTextAscii(scheme, "https:") || SameTextAscii(scheme, "wss:");
 }
 
+bool IsHttpScheme(std::string_view scheme) {
+  return IsSecureScheme(scheme) || SameTextAscii(scheme, "http:") || SameTextAscii(scheme, "ws:");
+}
+
 bool MayShareSecrets(const TVlUrl& from, const TVlUrl& to) {
   if (!SameTextAscii(from.Host, to.Host)) return false;
   const int fromPort = GetPortNumber(from), toPort = GetPortNumber(to);

@@ -12,6 +12,7 @@ namespace vornask {
 std::string ResolveUrl(std::string_view base, std::string_view reference);
 
 bool IsSecureScheme(std::string_view scheme);  // "https:", "wss:"
+bool IsHttpScheme(std::string_view scheme);    // these and "http:", "ws:"
 // Whether what was meant for one may be sent to the other: the same scheme, host and port, or the
 // way from http to https on one host's usual ports.
 bool MayShareSecrets(const TVlUrl& from, const TVlUrl& to);

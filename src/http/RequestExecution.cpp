@@ -23,7 +23,7 @@ bool IsConnectionLoss(const Exception& error) {
 
 TRequestExecution::TRequestExecution(const TVlHttpWebRequest& request, TVlCancellationToken* token)
     : request_(request), token_(token) {
-  SetAddress(std::string(Trim(request.RequestUri)));
+  SetAddress(Trim(request.RequestUri));
   if (!request_.RequestStream) return;
   try {
     streamStart_ = request_.RequestStream->GetPosition();
@@ -44,7 +44,7 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Run() {
     throw;
   }
   Notify(request_.OnConnected, request_);
-  response->ResponseUri = address_;
+  response->ResponseUri = request_.RequestUri;
   return response;
 }
 
@@ -70,9 +70,9 @@ bool TRequestExecution::IsAllowed(const TVlHttpWebResponse& response) const {
   return std::find(allowed.begin(), allowed.end(), response.GetStatusCode()) != allowed.end();
 }
 
-void TRequestExecution::SetAddress(std::string address) {
-  address_ = std::move(address);
-  const TVlUrl url = TVlHttpParser::ParseURL(address_);
+void TRequestExecution::SetAddress(std::string_view address) {
+  request_.RequestUri = std::string(address);
+  const TVlUrl url = TVlHttpParser::ParseURL(request_.RequestUri);
   if (url.User.empty() && url.Password.empty()) return;
   request_.Credentials.UserName = url.User;
   request_.Credentials.Password = url.Password;
@@ -81,17 +81,25 @@ void TRequestExecution::SetAddress(std::string address) {
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   isReused_ = false;
   Notify(request_.BeforeSendRequest, request_);
-  TVlUrl url = TVlHttpParser::ParseURL(address_);
+  TVlUrl url = TVlHttpParser::ParseURL(request_.RequestUri);
   if (url.Scheme.empty()) url.Scheme = "http:";
   auto connection = ConnectForRequest(request_, url, token_);
   isReused_ = connection->IsReused();
   const bool isForProxy = request_.Proxy.IsHttp() && SameTextAscii(url.Scheme, "http:");
   connection->Write(AsBytes(
       WriteRequestHead(request_, url, isForProxy ? THeadReader::Proxy : THeadReader::Server)));
-  SendRequestBody(request_, *connection);
+  std::exception_ptr failure;
+  try {
+    SendRequestBody(request_, *connection);
+  } catch (const Exception& error) {
+    // Who won't have all of a body may say so and close.
+    if (!IsConnectionLoss(error) || !connection->WaitForData(TDeadline::After({}))) throw;
+    failure = std::current_exception();
+  }
   Notify(request_.AfterSendRequest, request_);
   Notify(request_.OnConnected, request_);
   auto response = std::make_unique<TVlHttpWebResponse>(std::move(connection), request_.Method);
+  if (failure && response->StatusCode < 300) std::rethrow_exception(failure);
   Notify(request_.AfterRetrieveHeaders, request_);
   return response;
 }
@@ -136,10 +144,12 @@ bool TRequestExecution::FollowRedirect(const TVlHttpWebResponse& response) {
   const auto status = response.GetStatusCode();
   // No server chooses our proxy.
   if (response.Location.empty() || status == scUseProxy || status == scNotModified) return false;
-  const std::string target = ResolveUrl(address_, response.Location);
-  const TVlUrl from = TVlHttpParser::ParseURL(address_), to = TVlHttpParser::ParseURL(target);
+  const std::string& address = request_.RequestUri;
+  const std::string target = ResolveUrl(address, response.Location);
+  const TVlUrl from = TVlHttpParser::ParseURL(address), to = TVlHttpParser::ParseURL(target);
   const bool losesTls = IsSecureScheme(from.Scheme) && !IsSecureScheme(to.Scheme);
-  if (target == address_ || losesTls || ++redirects_ > request_.MaximumAutomaticRedirections)
+  if (target == address || !IsHttpScheme(to.Scheme) || losesTls ||
+      ++redirects_ > request_.MaximumAutomaticRedirections)
     return false;
 
   if (status == scSeeOther)
@@ -174,14 +184,15 @@ void TRequestExecution::ForgetSecrets() {
   request_.Credentials = {};
   request_.Cookies.clear();
   request_.Host.clear();
-  while (request_.Headers.IndexOf("Authorization") >= 0) request_.Headers.Remove("Authorization");
+  for (const std::string_view name : {"Authorization", "Cookie", "Proxy-Authorization"})
+    while (request_.Headers.IndexOf(name) >= 0) request_.Headers.Remove(name);
 }
 
 bool TRequestExecution::SignIn(const TVlHttpWebResponse& response) {
   if (!triedDigest_ && !request_.Credentials.UserName.empty()) {
     const auto digest =
         BuildDigestAuthorization(response.WWWAuthenticate, request_.Credentials, request_.Method,
-                                 GetRequestTarget(TVlHttpParser::ParseURL(address_)));
+                                 GetRequestTarget(TVlHttpParser::ParseURL(request_.RequestUri)));
     if (digest && RewindBody()) {
       triedDigest_ = true;
       request_.Headers.SetValue("Authorization", *digest);

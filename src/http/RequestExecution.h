@@ -19,7 +19,7 @@ class TRequestExecution {
 
   TResponsePtr RunAttempts();
   TResponsePtr Attempt();
-  void SetAddress(std::string address);  // with the user it may name
+  void SetAddress(std::string_view address);  // with the user it may name
 
   // Each prepares another attempt, or answers false when the status is final.
   bool PrepareNext(const TVlHttpWebResponse& response);
@@ -37,9 +37,8 @@ class TRequestExecution {
   bool IsAllowed(const TVlHttpWebResponse& response) const;
   static void Notify(const TVlHttpWebRequest::TEvent& event, TVlHttpWebRequest& request);
 
-  TVlHttpWebRequest request_;
+  TVlHttpWebRequest request_;  // its RequestUri is where redirects have led
   TVlCancellationToken* const token_;
-  std::string address_;  // RequestUri, until a redirect leads elsewhere
   std::int64_t streamStart_ = -1;
   int retries_ = 0, redirects_ = 0, signIns_ = 0;
   bool triedDigest_ = false;

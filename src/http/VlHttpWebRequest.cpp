@@ -67,6 +67,8 @@ void TVlHttpWebRequest::CheckRequest() const {
   }
   if ((Method == TVlRequestMethod::rmPOST || Method == TVlRequestMethod::rmPUT) && !hasLength)
     refuse("ContentLength must be set for POST or PUT requests");
+  if (HasRequestBody(Method) && !hasLength && !body_.empty())
+    refuse(Format("ContentLength must be set for %s requests with a body", GetMethodToken(Method)));
   if (RequestStream) refuse("SendChunked must be set when RequestStream is assigned");
   if (ContentLength > static_cast<std::int64_t>(body_.size()))
     refuse("You must write ContentLength bytes to the request buffer before calling GetResponse");

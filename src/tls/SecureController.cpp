@@ -150,7 +150,7 @@ void TSecureController::Write(TByteView data, const TDeadline& deadline) {
 // False while a handshake runs. It can't begin before the lock is free again.
 bool TSecureController::TrySendData(TByteView data) {
   bool isSent = false;
-  Guard([&] {
+  const auto send = [&] {
     const std::scoped_lock lock(recordLayer_.GetWriteLock());
     if (layer_->IsHandshaking()) return;
     if (NeedsNewKeys()) layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateNotRequested);
@@ -158,8 +158,27 @@ bool TSecureController::TrySendData(TByteView data) {
     if (!data.empty()) recordLayer_.Queue(TVlContentType::ctApplicationData, data);
     recordLayer_.Flush();
     isSent = true;
+  };
+  Guard([&] {
+    try {
+      send();
+    } catch (const SocketException&) {
+      ReceiveLastWords();
+      throw;
+    }
   });
   return isSent;
+}
+
+// A peer may say why it leaves in the middle of what we send.
+void TSecureController::ReceiveLastWords() noexcept {
+  const TReadingRole role(*this, steps_);
+  try {
+    while (role && received_.DataLength() < kBlockSize &&
+           transport_.WaitForData(TDeadline::After(0ms)))
+      ReceiveRecords();
+  } catch (const std::exception&) {  // that was all
+  }
 }
 
 // Older versions have no message for that, and their peers needn't agree to a new handshake.

@@ -83,6 +83,7 @@ class TSecureController {
   void RunHandshake(const TDeadline& deadline);
   bool ReadStep(const TDeadline& deadline, std::uint64_t seen);
   void ReceiveRecords();
+  void ReceiveLastWords() noexcept;
   void ProcessRecord(const TReceivedRecord& record);
   void ProcessData(TByteView text);
   void ProcessAlert(TByteView text);

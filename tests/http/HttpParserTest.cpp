@@ -136,6 +136,16 @@ TEST(DigestAuthorization, HidesTheUserName) {
       << *answer;
 }
 
+TEST(DigestAuthorization, FindsItsChallengeAmongOthers) {
+  const std::string challenges =
+      "Negotiate, Basic realm=\"a, Digest b\" , Digest realm=\"new\", qop=\"auth\", nonce=\"1\", "
+      "algorithm=SHA-3,, Digest realm=\"r\", qop=\"auth\",nonce=\"2\", Digest algorithm=SHA-256";
+  const auto answer = BuildDigestAuthorization(challenges, {}, TVlRequestMethod::rmGET, "/");
+  ASSERT_TRUE(answer);
+  EXPECT_NE(answer->find("realm=\"r\", uri=\"/\", nonce=\"2\""), std::string::npos) << *answer;
+  EXPECT_EQ(answer->find("algorithm"), std::string::npos) << *answer;
+}
+
 TEST(DigestAuthorization, LeavesOtherChallengesAlone) {
   for (const std::string challenge :
        {"Basic realm=\"a\"", "Digest realm=\"a\", nonce=\"b\"", "Digest", "",

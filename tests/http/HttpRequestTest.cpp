@@ -46,6 +46,12 @@ TEST(HttpRequest, SendsItsHeadersInTheirOrder) {
                    server.GetPort()));
 }
 
+TEST(HttpRequest, ReachesAddressesOfBothKinds) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("here"); }, "::1");
+  const TVlHttpWebRequest request(server.GetUrl("/", "[::1]"));
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "here");
+}
+
 TEST(HttpRequest, SendsChunksAndCanRepeatThem) {
   THttpServer server([isFirst = true](const std::string&) mutable {
     return std::exchange(isFirst, false)
@@ -82,6 +88,13 @@ TEST(HttpRequest, RefusesWhatNoServerWouldUnderstand) {
               request.ContentLength = 1;
             }),
             "You must write ContentLength bytes to the request buffer before calling GetResponse");
+  for (const auto method : {TVlRequestMethod::rmPATCH, TVlRequestMethod::rmDELETE})
+    EXPECT_NE(messageOf([&](auto& request) {
+                request.Method = method;
+                request.WriteBuffer(AsBytes("body"));
+              }),
+              "")
+        << GetMethodToken(method);
   EXPECT_EQ(messageOf([](auto& request) { request.Headers.Add("HOST", "other"); }),
             "The 'HOST' header must be modified using the appropriate property or method");
   EXPECT_EQ(messageOf([](auto& request) { request.RequestUri = "http://127.0.0.1:70000/"; }),

@@ -21,9 +21,10 @@ class THttpServer {
   // The whole text that answers a request, given with its body. An empty one closes the connection.
   using TAnswer = std::function<std::string(const std::string& request)>;
 
-  explicit THttpServer(TAnswer answer) : answer_(std::move(answer)) {
+  explicit THttpServer(TAnswer answer, const std::string& address = "127.0.0.1")
+      : answer_(std::move(answer)) {
     server_.IsSecure = false;
-    Open({});
+    Open({}, address);
   }
   // Over TLS, with a certificate for localhost that only its maker trusts.
   THttpServer(TAnswer answer, std::chrono::sys_seconds now) : answer_(std::move(answer)) {
@@ -34,7 +35,7 @@ class THttpServer {
     TVlSSLServerOptions options;
     options.Storage = &storage_;
     options.CertNameChain = "own";
-    Open(options);
+    Open(options, "127.0.0.1");
   }
   // One answer, after which the connection ends: as if the server had died there.
   explicit THttpServer(std::string answer)
@@ -45,6 +46,7 @@ class THttpServer {
     return Format("HTTP/1.1 200 OK\r\n%sContent-Length: %d\r\n\r\n%s", headers, body.size(), body);
   }
 
+  std::atomic<bool> ReadsBodies = true;    // else it closes after the answer to a head
   std::function<void(TQXVio&)> OnUpgrade;  // goes on after a 101; set before anybody connects
 
   int GetPort() const { return server_.GetPort(); }
@@ -60,9 +62,9 @@ class THttpServer {
   TVlStorage& GetStorage() { return storage_; }  // with its certificate
 
  private:
-  void Open(const TVlSSLServerOptions& options) {
+  void Open(const TVlSSLServerOptions& options, const std::string& address) {
     server_.AfterSessionConnect = [this](TVlSSLServerConnection& vio) { Serve(vio); };
-    server_.Open({.BindAddress = "127.0.0.1"}, options);
+    server_.Open({.BindAddress = address, .IPVersion = TIPVersion::ivIPBoth}, options);
   }
 
   void Serve(TQXVio& vio) {
@@ -77,17 +79,18 @@ class THttpServer {
       if (answer.empty()) return;
       Send(vio, answer);
       if (OnUpgrade && answer.starts_with("HTTP/1.1 101")) return OnUpgrade(vio);
-      if (answersOnce_) return;
+      if (answersOnce_ || !ReadsBodies) return;
     }
   }
 
-  static std::string ReadRequest(TQXVio& vio) {
+  std::string ReadRequest(TQXVio& vio) const {
     std::string request;
     while (!request.ends_with("\r\n\r\n")) {
       const std::string next = Receive(vio, 1);
       if (next.empty()) return {};
       request += next;
     }
+    if (!ReadsBodies) return request;
     constexpr std::string_view kLength = "\r\nContent-Length: ";
     if (const std::size_t at = request.find(kLength); at != std::string::npos)
       request += Receive(vio, std::stoul(request.substr(at + kLength.size())));

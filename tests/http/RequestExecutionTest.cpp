@@ -60,6 +60,9 @@ TEST(RequestExecution, SecretsStayAtHome) {
   TVlHttpWebRequest basic(server.GetUrl());
   basic.Credentials.UserName = basic.Credentials.Password = "secret";
   basic.Host = "virtual";
+  basic.Headers.OnCheckNewStrValue = [](auto, auto) {};  // any header may be given
+  basic.Headers.Add("Cookie", "c=3");
+  basic.Headers.Add("Proxy-Authorization", "Basic secret");
   basic.GetResponse();
   for (const std::string& request : other.GetRequests()) {
     EXPECT_FALSE(Has(request, "Authorization") || Has(request, "Cookie") || Has(request, "virtual"))
@@ -84,6 +87,8 @@ TEST(RequestExecution, RedirectsThatLeadNowhereAreErrors) {
   EXPECT_EQ(statusOf(Redirect(302, "/b"), 0), TResult(302, 1));
   EXPECT_EQ(statusOf(Redirect(302, "/b")), TResult(302, 2));  // then it leads to itself
   EXPECT_EQ(statusOf(Redirect(305, "http://127.0.0.1:1/")), TResult(305, 1));
+  for (const std::string target : {"file:///etc/passwd", "ftp://127.0.0.1:1/", "javascript:a()"})
+    EXPECT_EQ(statusOf(Redirect(302, target)), TResult(302, 1)) << target;
   EXPECT_EQ(statusOf("HTTP/1.1 304 Not Modified\r\n\r\n"), TResult(304, 1));
   // The part after the line break would be a header of our own next request.
   EXPECT_EQ(statusOf(Redirect(302, "/b\rX: y")), TResult(0, 1));
@@ -130,6 +135,32 @@ TEST(RequestExecution, AnswersDigestChallengesOnceAndThenAsks) {
   };
   EXPECT_EQ(request.GetResponse()->ReadAsString(), "in");
   EXPECT_FALSE(Has(server.GetRequests().back(), "Digest"));
+  // It must see who asks.
+  THttpServer other([&](const std::string&) { return Redirect(302, server.GetUrl()); });
+  request.RequestUri = other.GetUrl();
+  request.OnAuthenticationNeeded = [&](TVlHttpWebRequest& sent) {
+    EXPECT_EQ(sent.RequestUri, server.GetUrl());
+    sent.Credentials = {.Password = "right", .UserName = "me"};
+  };
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "in");
+}
+
+TEST(RequestExecution, ReadsAnAnswerThatComesBeforeTheRequestIsThere) {
+  const auto refuse = [](const std::string&) {
+    return "HTTP/1.1 413 Too Large\r\nContent-Length: 5\r\n\r\nlimit";
+  };
+  THttpServer plain(refuse),
+      secure(refuse, std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
+  for (THttpServer* const server : {&plain, &secure}) {
+    SCOPED_TRACE(server->GetUrl());
+    server->ReadsBodies = false;
+    TVlHttpWebRequest request(server->GetUrl());
+    request.SSLOptions.TrustServerCertificate = true;
+    request.Method = rmPUT;
+    request.WriteBuffer(TBytes(32 << 20));
+    request.ContentLength = 32 << 20;
+    EXPECT_EQ(MessageOf<Exception>([&] { request.GetResponse(); }), "Too Large");
+  }
 }
 
 TEST(RequestExecution, WaitsForABusyServerAsLongAsItAsks) {

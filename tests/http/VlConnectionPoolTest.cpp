@@ -56,7 +56,7 @@ TEST_F(VlConnectionPool, OnlyConnectionsWithoutARestAreUsedAgain) {
     int Connections;
   } cases[] = {
       {THttpServer::Ok("body"), 1},
-      {THttpServer::Ok("body", "Connection: close\r\n"), 2},
+      {THttpServer::Ok("body", "Connection: Keep-Alive\r\nConnection: close\r\n"), 2},
       {THttpServer::Ok("body") + "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\nforged", 2},
       {"HTTP/1.0 200 OK\r\nContent-Length: 4\r\n\r\nbody", 2},
       {THttpServer::Ok(std::string(1'000'000, 'x')), 2},
