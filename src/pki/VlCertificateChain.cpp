@@ -34,21 +34,18 @@ void CheckSignatureStrength(const TVlCertificate& certificate, TVlCertificateSta
 }
 
 void CheckCriticalExtensions(const TVlCertificate& certificate, TVlCertificateStatusSet& status) {
-  const auto isKnown = [&](const auto& extension) {
-    const auto isFirst = [&](const TVlCertificateExtension* known) {
-      return known == extension.get();
-    };
-    const TVlExtensions& all = certificate.GetExtensions();
-    return isFirst(all.Find<TVlCertBasicConstraintsExtension>()) ||
-           isFirst(all.Find<TVlCertKeyUsageExtension>()) ||
-           isFirst(all.Find<TVlCertExtendedKeyUsageExtension>()) ||
-           isFirst(all.Find<TVlCertSubjectAlternativeNameExtension>()) ||
-           isFirst(all.Find<TVlCertPoliciesExtension>()) ||
-           isFirst(all.Find<TVlCertCRLDistributionPointsExtension>()) ||
-           isFirst(all.FindByOid(kNameConstraintsOid));
-  };
-  for (const auto& extension : certificate.GetExtensions())
-    if (extension->Critical && !isKnown(extension)) status.Add(csUnknownCriticalExtension);
+  const TVlExtensions& all = certificate.GetExtensions();
+  const TVlCertificateExtension* const known[] = {
+      all.Find<TVlCertBasicConstraintsExtension>(),
+      all.Find<TVlCertKeyUsageExtension>(),
+      all.Find<TVlCertExtendedKeyUsageExtension>(),
+      all.Find<TVlCertSubjectAlternativeNameExtension>(),
+      all.Find<TVlCertPoliciesExtension>(),
+      all.Find<TVlCertCRLDistributionPointsExtension>(),
+      all.FindByOid(kNameConstraintsOid)};
+  for (const auto& extension : all)
+    if (extension->Critical && !std::ranges::count(known, extension.get()))
+      status.Add(csUnknownCriticalExtension);
 }
 
 bool PermitsPolicies(const TVlCertPoliciesExtension& issuer,

@@ -458,6 +458,16 @@ TEST(TLSCertificateChain, ComparesManyNamesWithManyConstraints) {
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
 }
 
+TEST(TLSCertificateChain, ReadsManyCriticalExtensions) {
+  const TMade root = MakeIssuer("Root");
+  const TMakeOptions options{.Issuer = &root, .Extensions = {10'000, {"1.2.3", "critical,DER:05"}}};
+  const TCertificatePtr chain[] = {MakeCertificate("server", options).Import(), root.Import()};
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(TVlCertificateChain::VerifyChain(chain, true, {.Now = kNow}),
+            TStatus{csUnknownCriticalExtension});
+  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
+}
+
 TEST(TLSCertificateChain, ForgivesALoneCertificateWhatIsAskedForButNotItsName) {
   const TCertificatePtr own = MakeCertificate("server.example", {.NotAfter = kNow - 1s}).Import();
   const TTrustAnchors trust{.TrustSelfSignedCertificate = true};
