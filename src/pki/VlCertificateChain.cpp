@@ -1,6 +1,8 @@
 #include "pki/VlCertificateChain.h"
 
 #include <algorithm>
+#include <string_view>
+#include <unordered_set>
 
 #include "foundation/VlErrors.h"
 #include "pki/NameConstraints.h"
@@ -50,14 +52,12 @@ void CheckCriticalExtensions(const TVlCertificate& certificate, TVlCertificateSt
 
 bool PermitsPolicies(const TVlCertPoliciesExtension& issuer,
                      const TVlCertPoliciesExtension& certificate) {
-  const auto issuerLists = [&](std::string_view oid) {
-    return std::ranges::any_of(issuer.Policies,
-                               [&](const TVlPolicy& policy) { return policy.Identifier == oid; });
-  };
   constexpr std::string_view kAnyPolicy = "2.5.29.32.0";
-  return issuerLists(kAnyPolicy) ||
+  std::unordered_set<std::string_view> listed;
+  for (const TVlPolicy& policy : issuer.Policies) listed.insert(policy.Identifier);
+  return listed.contains(kAnyPolicy) ||
          std::ranges::all_of(certificate.Policies, [&](const TVlPolicy& policy) {
-           return issuerLists(policy.Identifier);
+           return listed.contains(policy.Identifier);
          });
 }
 

@@ -458,9 +458,16 @@ TEST(TLSCertificateChain, ComparesManyNamesWithManyConstraints) {
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
 }
 
-TEST(TLSCertificateChain, ReadsManyCriticalExtensions) {
-  const TMade root = MakeIssuer("Root");
-  const TMakeOptions options{.Issuer = &root, .Extensions = {10'000, {"1.2.3", "critical,DER:05"}}};
+TEST(TLSCertificateChain, ReadsManyCriticalExtensionsAndPolicies) {
+  TBytes policies;
+  for (std::uint8_t i = 0; i < 100; ++i)
+    for (std::uint8_t j = 0; j < 100; ++j)
+      policies.insert(policies.end(), {0x30, 0x05, 0x06, 0x03, 0x2A, i, j});  // 1.2.i.j
+  const std::pair<const char*, std::string> unknown("1.2.3", "critical,DER:05"),
+      policy("2.5.29.32", "critical,DER:" + BytesToHex(Wrapped(policies, {kSequence})));
+  const TMade root = MakeIssuer("Root", nullptr, {policy});
+  TMakeOptions options{.Issuer = &root, .Extensions = {10'000, unknown}};
+  options.Extensions.push_back(policy);
   const TCertificatePtr chain[] = {MakeCertificate("server", options).Import(), root.Import()};
   const std::clock_t start = std::clock();
   EXPECT_EQ(TVlCertificateChain::VerifyChain(chain, true, {.Now = kNow}),
