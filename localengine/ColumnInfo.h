@@ -4,8 +4,8 @@
 // names one of the engine's types, or a type of the usual SQL dialects. SQLite chooses its storage
 // from the same words, so that "TEXT Decimal(30,10)" keeps every digit and "TEXT String(20)" keeps
 // the zeros of "007". A column without a known type, such as an expression, takes the type that its
-// values have, and so does one whose values its declared type doesn't hold, as far as that shows in
-// time: in a union, or in the first row.
+// values have, and so does one whose values its declared type doesn't hold. Where that shows only
+// in a later row, the host learns it from DataReader::GetFieldDBType and runs the statement again.
 #pragma once
 
 #include <cstdint>

@@ -49,6 +49,25 @@ std::int32_t DataReader::GetFieldOrdinal(const std::string& name) const {
   return index;
 }
 
+std::span<const std::uint8_t> DataReader::GetFieldAsBytes(std::int32_t i) const {
+  const Cell& value = Field(i);
+  if (std::holds_alternative<std::span<const std::uint8_t>>(value)) return ToBytes(value);
+  // Other values stand among bytes as their text.
+  const ColumnInfo& column = ColumnAt(i);
+  const bool isAmongBytes = column.type == DbType::Binary && column.typeFollowsValues;
+  return ToBytes(isAmongBytes ? ToText(value, built_) : value);
+}
+
+std::uint16_t DataReader::GetFieldDBType(std::int32_t i) const {
+  const ColumnInfo& column = ColumnAt(i);
+  DbType type = column.type;
+  if (!row_.empty() && !column.typeFollowsValues && !Fits(Field(i), type)) {
+    source_->NoteMisfit();
+    type = type == DbType::String ? DbType::Binary : DbType::String;
+  }
+  return static_cast<std::uint16_t>(type);
+}
+
 std::shared_ptr<DataTable> DataReader::GetDataReaderSchemaTable() const {
   std::vector<ColumnInfo> columns;
   for (const SchemaColumn& schemaColumn : kSchemaColumns) {
@@ -96,6 +115,13 @@ void DataReader::NoField(std::int32_t i) const {
   Source();
   if (row_.empty()) throw Exception("The reader stands on no row.");
   throw Exception("There is no column " + std::to_string(i) + ".");
+}
+
+// 2 counts as true, but a column of truth values would lose it.
+bool DataReader::UnusualBoolean(std::int32_t i) const {
+  if (!IsNull(Field(i)) && ColumnAt(i).type == DbType::Boolean)
+    throw Exception("The value is neither true nor false.");
+  return ToBoolean(Field(i));
 }
 
 }  // namespace vornask::local_engine

@@ -37,7 +37,10 @@ class DataReader {
   const std::string& GetFieldName(std::int32_t i) const { return ColumnAt(i).name; }
   std::int32_t GetFieldOrdinal(const std::string& name) const;
   bool GetFieldIsDBNull(std::int32_t i) const { return IsNull(Field(i)); }
-  bool GetFieldAsBoolean(std::int32_t i) const { return ToBoolean(Field(i)); }
+  bool GetFieldAsBoolean(std::int32_t i) const {
+    const auto* number = std::get_if<std::int64_t>(&Field(i));
+    return number && (*number == 0 || *number == 1) ? *number == 1 : UnusualBoolean(i);
+  }
   std::uint8_t GetFieldAsByte(std::int32_t i) const { return ToInteger<std::uint8_t>(Field(i)); }
   std::int16_t GetFieldAsInt16(std::int32_t i) const { return ToInteger<std::int16_t>(Field(i)); }
   std::int32_t GetFieldAsInt32(std::int32_t i) const { return ToInteger<std::int32_t>(Field(i)); }
@@ -63,10 +66,10 @@ class DataReader {
   std::string_view GetFieldAsString(std::int32_t i) const { return ToText(Field(i), built_); }
   std::string_view GetFieldAsGuid(std::int32_t i) const { return ToGuid(Field(i), built_); }
   std::string_view GetFieldAsXML(std::int32_t i) const { return ToText(Field(i), built_); }
-  std::span<const std::uint8_t> GetFieldAsBytes(std::int32_t i) const { return ToBytes(Field(i)); }
-  std::uint16_t GetFieldDBType(std::int32_t i) const {
-    return static_cast<std::uint16_t>(ColumnAt(i).type);
-  }
+  std::span<const std::uint8_t> GetFieldAsBytes(std::int32_t i) const;
+  // The column's type. On a row with a value that the type doesn't hold, it is another one, and the
+  // whole column has it when the statement runs again.
+  std::uint16_t GetFieldDBType(std::int32_t i) const;
 
   static Status ReleaseDataReader(Handle handle) {
     return Registry::Get().Release<DataReader>(handle);
@@ -97,6 +100,7 @@ class DataReader {
     return row_[static_cast<std::size_t>(i)];
   }
   [[noreturn]] void NoField(std::int32_t i) const;
+  bool UnusualBoolean(std::int32_t i) const;
   Moment Time(std::int32_t i) const { return ToMoment(Field(i)); }
 
   std::unique_ptr<RowSource> source_;  // null once closed

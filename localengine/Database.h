@@ -96,6 +96,10 @@ class Statement {
   bool ReadsView() const { return readsView_; }
   bool ChangesRows() const { return changesRows_; }  // INSERT, UPDATE, DELETE or REPLACE
 
+  // Whether a column has shown a value that its declared type doesn't hold.
+  bool IsMixed() const { return isMixed_; }
+  void SetMixed(bool mixed) { isMixed_ = mixed; }
+
   // The next row, or no cells at the end; then Reset() before it runs again. The cells live until
   // the next call.
   std::span<const Cell> Next(const Limits& limits);
@@ -113,6 +117,7 @@ class Statement {
   Compiled statement_;
   bool readsView_ = false;
   bool changesRows_;
+  bool isMixed_ = false;
   std::vector<std::string> parameters_;
   std::vector<Cell> row_;
   std::vector<ColumnInfo> columns_;

@@ -10,12 +10,14 @@ namespace {
 struct Kinds {
   bool integer = false, real = false, bytes = false, text = false;
   bool fit;
+  bool inUnion;        // whose other queries may have more than the declared type
   bool clock = false;  // some of them are dates with a time
 
-  explicit Kinds(const ColumnInfo& column) : fit(column.declared) {}
+  explicit Kinds(const ColumnInfo& column)
+      : fit(column.declared), inUnion(column.declared && column.typeFollowsValues) {}
   void Add(const Cell& value, DbType declaredType) {
     fit = fit && Fits(value, declaredType);
-    clock = clock || (fit && declaredType == DbType::Date && !IsNull(value) &&
+    clock = clock || (fit && inUnion && declaredType == DbType::Date && !IsNull(value) &&
                       !ToMoment(value).IsMidnight());
     integer |= std::holds_alternative<std::int64_t>(value);
     real |= std::holds_alternative<double>(value);
@@ -25,17 +27,12 @@ struct Kinds {
   bool Any() const { return integer || real || bytes || text; }
   DbType Type() const {
     if (fit && clock) return DbType::DateTime;
-    if (text || (bytes && (integer || real))) return DbType::String;
-    if (bytes) return DbType::Binary;
+    if (bytes) return DbType::Binary;  // which any other value can be written as
+    if (text) return DbType::String;
     if (real) return DbType::Double;
     return DbType::Int64;
   }
 };
-
-// A first value of another type stands for a whole column of them, such as dates kept as numbers.
-bool FollowsValues(const ColumnInfo& column, const Cell& first) {
-  return column.typeFollowsValues || !Fits(first, column.type);
-}
 
 bool NeedValues(const std::vector<ColumnInfo>& columns) {
   return std::ranges::any_of(columns, &ColumnInfo::typeFollowsValues);
@@ -54,7 +51,7 @@ std::span<const Cell> StatementRows::Next() {
   // Not before the first step: it is then that SQLite notices a changed table.
   columns_ = &statement_->Columns();
   for (std::size_t i = 0; i < row.size(); ++i) {
-    if (!FollowsValues((*columns_)[i], row[i])) continue;
+    if (!FollowsValues(i, row[i])) continue;
     KeepResult(row);
     return kept_->Next();
   }
@@ -71,21 +68,32 @@ std::span<const Cell> StatementRows::Step() {
   return row;
 }
 
+// A first value of another type stands for a whole column of them, such as dates kept as numbers.
+bool StatementRows::FollowsValues(std::size_t column, const Cell& first) const {
+  const ColumnInfo& info = (*columns_)[column];
+  return info.typeFollowsValues || !Fits(first, info.type) || statement_->IsMixed() ||
+         !statement_->ReadOnly();
+}
+
 void StatementRows::KeepResult(std::span<const Cell> row) {
   typedColumns_ = *columns_;
-  columns_ = &typedColumns_;
+  std::vector<Kinds> kinds(columns_->begin(), columns_->end());
   for (std::size_t i = 0; i < row.size(); ++i)
-    typedColumns_[i].typeFollowsValues = FollowsValues(typedColumns_[i], row[i]);
+    typedColumns_[i].typeFollowsValues = FollowsValues(i, row[i]);
+  columns_ = &typedColumns_;
   kept_.emplace();
-  std::vector<Kinds> kinds(typedColumns_.begin(), typedColumns_.end());
   for (; !row.empty(); row = Step()) {
     for (std::size_t i = 0; i < row.size(); ++i)
       if (typedColumns_[i].typeFollowsValues) kinds[i].Add(row[i], typedColumns_[i].type);
     kept_->Add(row);
   }
-  for (std::size_t i = 0; i < typedColumns_.size(); ++i)
-    if (kinds[i].Any() && (!kinds[i].fit || kinds[i].clock))
-      static_cast<DeclaredType&>(typedColumns_[i]) = {kinds[i].Type(), {}, {}, {}};
+  bool isMixed = false;
+  for (std::size_t i = 0; i < typedColumns_.size(); ++i) {
+    if (!kinds[i].Any() || (kinds[i].fit && !kinds[i].clock)) continue;
+    static_cast<DeclaredType&>(typedColumns_[i]) = {kinds[i].Type(), {}, {}, {}};
+    isMixed |= typedColumns_[i].declared && !kinds[i].inUnion;
+  }
+  statement_->SetMixed(isMixed);
 }
 
 StatementDescription::StatementDescription(const std::shared_ptr<Statement>& statement,

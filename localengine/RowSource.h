@@ -25,13 +25,17 @@ class RowSource {
   // Known from the first Next() on.
   virtual const std::vector<ColumnInfo>& Columns() const = 0;
 
+  // A value doesn't fit the type of its column: next time, that type follows the values.
+  virtual void NoteMisfit() {}
+
   // Rows that the statement inserted, changed or deleted; -1 for one that does nothing of the kind.
   virtual std::int32_t RecordsAffected() const { return -1; }
 };
 
 // A statement that runs, its parameters bound. It is reset at the end, so that its locks go. The
 // rows come one by one, unless the type of a column follows its values: then the first Next() reads
-// the whole result.
+// the whole result. So it does once a value didn't fit, and for rows that a change returns, since
+// that can't run again to have them in another type.
 class StatementRows : public RowSource {
  public:
   StatementRows(std::shared_ptr<Statement> statement, std::shared_ptr<const Limits> limits)
@@ -40,10 +44,12 @@ class StatementRows : public RowSource {
 
   std::span<const Cell> Next() override;
   const std::vector<ColumnInfo>& Columns() const override { return *columns_; }
+  void NoteMisfit() override { statement_->SetMixed(true); }
   std::int32_t RecordsAffected() const override { return recordsAffected_; }
 
  private:
   std::span<const Cell> Step();
+  bool FollowsValues(std::size_t column, const Cell& first) const;
   void KeepResult(std::span<const Cell> row);
 
   std::shared_ptr<Statement> statement_;

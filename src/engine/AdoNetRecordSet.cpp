@@ -112,8 +112,38 @@ inline void TAdoNetRecordSet::FetchColumn(IAdoNetDataReader& row, const TColumn&
   try {
     if (!row.GetFieldIsDBNull(column.Index)) column.Fetch(row, column.Index, record, *column.Field);
   } catch (Exception& error) {
+    failedColumn_ = column.Index;
     error.AddPlace("Field: " + column.Field->Name);
     throw;
+  }
+}
+
+// An engine whose columns hold values of any kind may find only now that the type it told is too
+// narrow for one of them. A query that is still being opened runs again then, with what it knows.
+bool TAdoNetRecordSet::Fetch() {
+  failedColumn_ = -1;
+  try {
+    return TQXRecordSet::Fetch();
+  } catch (const Exception&) {
+    if (GetActive() || failedColumn_ < 0 || !HasOtherType(failedColumn_)) throw;
+  }
+  Command().Close();
+  Store().FreeRecords();
+  ExecCommand();
+  UpdateFieldDescs();
+  return TQXRecordSet::Fetch();
+}
+
+// What the engine says of the column on the current row differs from what it said before.
+bool TAdoNetRecordSet::HasOtherType(std::int32_t column) {
+  const auto index = static_cast<std::size_t>(column);
+  if (Command().GetParsedSQLType() != TParsedSQLType::qtSelect || index >= resultColumns_.size())
+    return false;
+  try {
+    return Command().GetDataReader()->GetEngineReader().GetFieldDBType(column) !=
+           resultColumns_[index].Type;
+  } catch (const EAdoNetError&) {  // the engine doesn't say
+    return false;
   }
 }
 

@@ -20,6 +20,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
 
   void SetToEnd() override;  // fetches all rows first
   void UpdateFieldDescs() override;
+  bool Fetch() override;
 
  protected:
   void InternalPrepare() override;
@@ -43,7 +44,8 @@ class TAdoNetRecordSet : public TQXRecordSet {
   };
 
   bool NoteResultColumns();
-  static void FetchColumn(IAdoNetDataReader& row, const TColumn& column, TRecord record);
+  void FetchColumn(IAdoNetDataReader& row, const TColumn& column, TRecord record);
+  bool HasOtherType(std::int32_t column);
   TAdoNetCommand& Command() const { return static_cast<TAdoNetCommand&>(GetCommand()); }
   void DescribeColumns();
   void DescribeColumn(TQXFieldDesc& field, TSchema& schema);
@@ -52,6 +54,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
 
   std::vector<TColumn> columns_;
   std::vector<TResultColumn> resultColumns_;
+  std::int32_t failedColumn_ = -1;  // whose value couldn't be read
 };
 
 }  // namespace vornask

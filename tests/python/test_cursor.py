@@ -369,8 +369,9 @@ class StateTest(DatabaseTest):
 
     def test_a_value_that_cannot_be_read_names_its_column(self):
         self.cursor.execute("CREATE TABLE t (a INTEGER, b INTEGER)")
-        self.cursor.execute("INSERT INTO t VALUES (1, 2), (1, 'one')")
-        self.assertFails(vornask.OperationalError, "Field: b\r\n'one' can't be read",
+        self.cursor.execute("INSERT INTO t VALUES (1, 2), (1, 2)")
+        self.order_faults("GetFieldAsInt64@4:fail=unreadable")
+        self.assertFails(vornask.OperationalError, "Field: b\r\nunreadable",
                          self.cursor.execute, "SELECT a, b FROM t")
         self.connection.cursor().execute("DROP TABLE t")  # the rows left unread don't lock it
 

@@ -73,6 +73,39 @@ class ValueTest(DatabaseTest):
                 rows = self.cursor.execute(sql, parameters).fetchall()
                 self.assertEqual(rows, self.judge(sql, *parameters))
 
+    def test_a_value_of_another_type_changes_its_whole_column(self):
+        for kind, stored, expected in (
+                ("INT", [5, "", None], ["5", "", None]),
+                ("INT", [5] * 100 + [10 ** 12], [5] * 100 + [10 ** 12]),
+                ("INTEGER", [5, 2.5], [5.0, 2.5]),
+                ("BIT", [1, 0, 5], [1, 0, 5]),
+                ("DECIMAL(9,2)", [1.5, "n/a"], ["1.5", "n/a"]),
+                ("FLOAT", [0.5, "n/a"], ["0.5", "n/a"]),
+                ("DATE", ["2024-02-29", ""], ["2024-02-29", ""]),
+                ("NVARCHAR(9)", ["a", b"\xff"], [b"a", b"\xff"]),
+                ("BLOB", [b"a", 5], [b"a", b"5"])):
+            self.cursor.execute(f"CREATE TABLE t (id INTEGER PRIMARY KEY, a {kind})")
+            self.cursor.executemany("INSERT INTO t (a) VALUES (?)", [(value,) for value in stored])
+            with self.subTest(kind, stored=stored[-2:]):
+                for order, rows in (("", expected), (" DESC", expected[::-1])):
+                    values = [a for a, _ in self.cursor.execute(f"SELECT a, 1 FROM t ORDER BY id{order}")]
+                    self.assertEqual(values, rows)
+                    self.assertEqual(len({type(value) for value in values} - {type(None)}), 1)
+            self.cursor.execute("DROP TABLE t")
+
+    def test_a_column_has_its_own_type_again_once_all_values_fit(self):
+        self.cursor.execute("CREATE TABLE t (a INT)")
+        self.cursor.execute("INSERT INTO t VALUES (5)")
+        reader, sql = self.connection.cursor(), "SELECT a FROM t"
+        self.assertEqual(reader.execute(sql).fetchall(), [(5,)])
+        self.cursor.execute("INSERT INTO t VALUES ('') RETURNING a")
+        self.assertEqual(self.cursor.fetchall(), [("",)])
+        for _ in range(2):
+            self.assertEqual(reader.execute(sql).fetchall(), [("5",), ("",)])
+        self.cursor.execute("DELETE FROM t WHERE a = ''")
+        for _ in range(2):
+            self.assertEqual(reader.execute(sql).fetchall(), [(5,)])
+
     def test_a_time_with_an_offset_keeps_it(self):
         for text, expected in (
                 ("2024-01-02 10:00:00 +05:30",
