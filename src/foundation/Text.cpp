@@ -187,6 +187,21 @@ bool IsAscii(std::string_view text) {
   return std::all_of(next, end, [](char c) { return static_cast<std::uint8_t>(c) < 0x80; });
 }
 
+bool IsUtf8(std::string_view text) {
+  if (IsAscii(text)) return true;
+  const char* next = text.data();
+  const char* const end = next + text.size();
+  while (next != end) {
+    if (end - next >= kBlock && IsAsciiBlock(next))
+      next += kBlock;
+    else if (static_cast<std::uint8_t>(*next) < 0x80)
+      ++next;
+    else if (DecodeUtf8(next, end) == kInvalid)
+      return false;
+  }
+  return true;
+}
+
 std::string_view TruncateUtf8(std::string_view text, std::size_t count) {
   if (text.size() <= count) return text;
   for (std::size_t i = 0; i < text.size(); ++i)

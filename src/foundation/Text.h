@@ -24,6 +24,7 @@ char* WriteUtf8(std::u16string_view text, char* out);
 char16_t* WriteUtf16(std::string_view text, char16_t* out);  // at most one unit for each byte
 
 bool IsAscii(std::string_view text);
+bool IsUtf8(std::string_view text);  // well formed, which all ASCII is
 
 // The first `count` characters; a cut always falls between whole characters. UTF-16 text counts in
 // code units, as columns do, and is cut before a pair that the limit would split.

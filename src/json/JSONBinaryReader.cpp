@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <limits>
-#include <type_traits>
+#include <utility>
 
 #include "foundation/OperationExceptions.h"
 #include "json/Decimal128.h"
@@ -24,38 +24,35 @@ constexpr std::array<TJSONTag, 256> kTagsByType = [] {
 
 }  // namespace
 
-TBytes ReadBsonDocument(TStream& stream) {
-  constexpr std::size_t kLengthSize = sizeof(std::int32_t), kBlockSize = 1 << 20;
-  TBytes document(kLengthSize);
-  stream.ReadBuffer(document);
-  const auto length = TByteReader(document, RaiseLength).ReadLittleEndian<std::uint32_t>();
-  if (length <= kLengthSize || length > std::numeric_limits<std::int32_t>::max()) RaiseLength();
-  while (document.size() < length) {
-    const std::size_t start = document.size();
-    document.resize(std::min<std::size_t>(length, start + kBlockSize));
-    stream.ReadBuffer(std::span(document).subspan(start));
-  }
-  return document;
-}
+TJSONBinaryReader::TJSONBinaryReader(TByteView document)
+    : input_(AsText(document)), parts_{std::ssize(document)} {}
 
-TJSONBinaryReader::TJSONBinaryReader(TByteView document) {
-  parts_.emplace_back(document, RaiseLength);
+TJSONBinaryReader::TJSONBinaryReader(TStream& stream)
+    : input_(stream, sizeof(std::uint32_t)), parts_{std::numeric_limits<std::int64_t>::max()} {}
+
+std::string_view TJSONBinaryReader::Take(std::size_t count) {
+  if (std::cmp_greater(count, BytesLeft()) || !input_.Has(count)) RaiseLength();
+  const std::string_view bytes = input_.Rest().substr(0, count);
+  input_.Skip(count);
+  return bytes;
 }
 
 template <class T>
 T TJSONBinaryReader::Read() {
-  return static_cast<T>(Part().ReadLittleEndian<std::make_unsigned_t<T>>());
+  static_assert(BitConverter::IsLittleEndian, "BSON has the lowest byte first");
+  return Marshal::Read<T>(AsBytes(Take(sizeof(T))));
 }
 
 void TJSONBinaryReader::EnterPart() {
   if (parts_.size() > kMaxJSONDepth) throw JSONException("The values are nested too deeply");
-  const auto length = Read<std::uint32_t>();
-  if (length < sizeof length) RaiseLength();
-  parts_.push_back(Part().ReadPart(length - sizeof length));
+  const std::int64_t start = GetPosition(), end = start + Read<std::int32_t>();
+  if (end < GetPosition() || end > parts_.back()) RaiseLength();
+  if (parts_.size() == 1) input_.SetLeft(end - GetPosition());
+  parts_.push_back(end);
 }
 
 void TJSONBinaryReader::LeavePart() {
-  Part().ExpectEnd();
+  if (BytesLeft() != 0) RaiseLength();
   parts_.pop_back();
 }
 
@@ -65,6 +62,7 @@ TJSONTag TJSONBinaryReader::ReadTag() {
 }
 
 bool TJSONBinaryReader::ReadMember(std::string& name, TJSONTag& tag) {
+  tokenPosition_ = GetPosition();
   const auto type = Read<std::uint8_t>();
   if (type == 0) {
     LeavePart();
@@ -83,18 +81,20 @@ bool TJSONBinaryReader::ReadElement(TJSONTag& tag) {
 }
 
 std::string TJSONBinaryReader::ReadCString() {
-  const TByteView rest = Part().Rest();
-  const auto length = static_cast<std::size_t>(std::ranges::find(rest, 0) - rest.begin());
-  const TByteView bytes = Part().ReadBytes(length + 1);  // with the zero, or it fails
-  std::string text(bytes.begin(), bytes.end() - 1);
-  MakeUtf8(text);
-  return text;
+  std::size_t length = 0;
+  while ((length = input_.Rest().find('\0', length)) == std::string_view::npos) {
+    length = input_.Rest().size();
+    if (!input_.ReadMore()) RaiseLength();
+  }
+  return TakeText(length + 1);
 }
 
-std::string TJSONBinaryReader::ReadString() {
-  const TByteView bytes = Part().ReadBytes(Read<std::uint32_t>());
-  if (bytes.empty() || bytes.back() != 0) RaiseLength();
-  std::string text(bytes.begin(), bytes.end() - 1);
+std::string TJSONBinaryReader::ReadString() { return TakeText(Read<std::uint32_t>()); }
+
+std::string TJSONBinaryReader::TakeText(std::size_t count) {
+  const std::string_view bytes = Take(count);
+  if (bytes.empty() || bytes.back() != '\0') RaiseLength();
+  std::string text(bytes, 0, count - 1);
   MakeUtf8(text);
   return text;
 }
@@ -105,7 +105,7 @@ bool TJSONBinaryReader::ReadBoolean() { return Read<std::uint8_t>() == 1; }
 
 TObjectIdBytes TJSONBinaryReader::ReadObjectId() {
   TObjectIdBytes id;
-  std::ranges::copy(Part().ReadBytes(id.size()), id.begin());
+  std::ranges::copy(AsBytes(Take(id.size())), id.begin());
   return id;
 }
 
@@ -129,7 +129,7 @@ TCustomJSONReader::TTimestamp TJSONBinaryReader::ReadTimestamp() {
 TCustomJSONReader::TBinary TJSONBinaryReader::ReadBinary() {
   const auto length = Read<std::uint32_t>();
   const auto subType = Read<std::uint8_t>();
-  const TByteView bytes = Part().ReadBytes(length);
+  const TByteView bytes = AsBytes(Take(length));
   return {{bytes.begin(), bytes.end()}, subType};
 }
 

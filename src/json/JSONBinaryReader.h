@@ -1,21 +1,22 @@
-// Reads a BSON document. Each part that tells its length is read within it, and must fill it.
+// Reads a BSON document. Each part that tells its length is read within it, and must fill it. Of a
+// stream no byte behind the document is read, and memory grows only with what arrives.
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
-#include "foundation/ByteReader.h"
-#include "foundation/Stream.h"
+#include "json/JSONInput.h"
 #include "json/JSONReader.h"
 
 namespace vornask {
 
-// One document and not a byte more; the next may follow. Memory grows only with what arrives.
-TBytes ReadBsonDocument(TStream& stream);
-
 class TJSONBinaryReader : public TCustomJSONReader {
  public:
-  explicit TJSONBinaryReader(TByteView document);  // must outlive the reader
+  // Either must outlive the reader.
+  explicit TJSONBinaryReader(TByteView document);
+  explicit TJSONBinaryReader(TStream& stream);
 
   TJSONTag ReadTag() override;
   bool ReadMember(std::string& name, TJSONTag& tag) override;
@@ -35,17 +36,21 @@ class TJSONBinaryReader : public TCustomJSONReader {
   TDBPointer ReadDBPointer() override;
   bool ReadJavaCode(std::string& code) override;
   void ReadJavaCodeEnd() override;
+  std::int64_t GetPosition() const override { return input_.GetPosition(); }
 
  private:
-  TByteReader& Part() { return parts_.back(); }
-  void EnterPart();  // its length comes next
+  std::int64_t BytesLeft() const { return parts_.back() - GetPosition(); }  // of the part
+  void EnterPart();                                                         // its length comes next
   void LeavePart();
+  std::string_view Take(std::size_t count);
+  std::string TakeText(std::size_t count);  // with its zero at the end
   template <class T>
   T Read();
   std::string ReadCString();
 
-  std::vector<TByteReader> parts_;  // the innermost last
-  TJSONTag tag_;                    // of the value that comes next
+  TJSONInput input_;
+  std::vector<std::int64_t> parts_;  // where each ends, the innermost last
+  TJSONTag tag_;                     // of the value that comes next
 };
 
 }  // namespace vornask

@@ -22,9 +22,7 @@ namespace vornask {
 
 // Text from outside may be no UTF-8, which all text of the system is: what isn't becomes U+FFFD.
 inline void MakeUtf8(std::string& text) {
-  unsigned char bits = 0;
-  for (const char c : text) bits |= static_cast<unsigned char>(c);
-  if (bits >= 0x80) text = Utf16ToUtf8(Utf8ToUtf16(text));
+  if (!IsUtf8(text)) text = Utf16ToUtf8(Utf8ToUtf16(text));
 }
 
 class TCustomJSONReader {
@@ -74,6 +72,14 @@ class TCustomJSONReader {
 
   // Passes over a value of any kind.
   void SkipValue(TJSONTag tag);
+
+  // Bytes read so far, of the text, the document or the stream.
+  virtual std::int64_t GetPosition() const = 0;
+  // That before the value which was announced last, and the blanks in front of it.
+  std::int64_t GetTokenPosition() const { return tokenPosition_; }
+
+ protected:
+  std::int64_t tokenPosition_ = 0;
 };
 
 }  // namespace vornask

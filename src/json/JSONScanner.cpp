@@ -1,7 +1,10 @@
 #include "json/JSONScanner.h"
 
+#include <array>
+#include <bit>
 #include <charconv>
 #include <cstdint>
+#include <cstring>
 #include <system_error>
 
 #include "foundation/Text.h"
@@ -10,11 +13,20 @@
 namespace vornask {
 namespace {
 
-bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+constexpr bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+
+constexpr std::array<bool, 256> kEndsNumber = [] {
+  std::array<bool, 256> ends{};
+  for (const char c : {' ', '\t', '\r', '\n', ',', ']', '}'})
+    ends[static_cast<std::size_t>(c)] = true;
+  return ends;
+}();
 
 bool IsWordChar(char c) {
   return IsAsciiLetter(c) || IsDigit(c) || c == '_' || c == '$' || (c & 0x80) != 0;
 }
+
+constexpr std::size_t kLongestEscape = 12;  // a pair of \uXXXX
 
 // Reads \uXXXX at the start of the text.
 bool ReadUnit(std::string_view text, char16_t& unit) {
@@ -51,59 +63,114 @@ std::size_t Unescape(std::string_view text, std::string& out) {
   return 6 * count;
 }
 
+// How much of the text comes before a quote or a backslash, eight characters at a time, and
+// whether all of that is ASCII.
+struct TPlainPart {
+  std::size_t Length = 0;
+  bool IsAscii = true;
+};
+TPlainPart FindPlainPart(std::string_view text) {
+  static_assert(std::endian::native == std::endian::little);
+  constexpr std::uint64_t kOnes = 0x0101010101010101, kHighBits = 0x80 * kOnes;
+  const auto findZeros = [](std::uint64_t word) { return (word - kOnes) & ~word & kHighBits; };
+  std::uint64_t all = 0;
+  std::size_t length = 0;
+  for (std::uint64_t word; length + sizeof word <= text.size(); length += sizeof word) {
+    std::memcpy(&word, text.data() + length, sizeof word);
+    // Only the lowest of the bits found is sure to be right.
+    const std::uint64_t ends = findZeros(word ^ '"' * kOnes) | findZeros(word ^ '\\' * kOnes);
+    if (ends != 0) {
+      all |= word & (ends ^ (ends - 1)) >> 8;
+      return {length + static_cast<std::size_t>(std::countr_zero(ends)) / 8,
+              (all & kHighBits) == 0};
+    }
+    all |= word;
+  }
+  for (; length < text.size() && text[length] != '"' && text[length] != '\\'; ++length)
+    all |= static_cast<std::uint8_t>(text[length]);
+  return {length, (all & kHighBits) == 0};
+}
+
 }  // namespace
 
-char TJSONScanner::Next() {
-  while (position_ < text_.size() && IsBlank(text_[position_])) ++position_;
-  return position_ < text_.size() ? text_[position_] : '\0';
+void TJSONScanner::SkipMark() {
+  constexpr std::string_view kMark = "\uFEFF";
+  if (input_.Has(1) && input_.Rest()[0] == kMark[0] && input_.Has(kMark.size()) &&
+      input_.Rest().starts_with(kMark))
+    input_.Skip(kMark.size());
 }
 
-bool TJSONScanner::NextIs(std::string_view text) {
+char TJSONScanner::SkipBlanks() {
+  constexpr std::string_view kIndent = "        ";
+  while (input_.Has(1)) {
+    const std::string_view rest = input_.Rest();
+    std::size_t count = 0;
+    while (rest.substr(count, kIndent.size()) == kIndent) count += kIndent.size();
+    while (count < rest.size() && IsBlank(rest[count])) ++count;
+    input_.Skip(count);
+    if (count < rest.size()) return rest[count];
+  }
+  return '\0';
+}
+
+char TJSONScanner::NextBehindCommas() {
+  while (Take(',')) continue;
+  return Next();
+}
+
+char TJSONScanner::Second() {
   Next();
-  return text_.substr(position_).starts_with(text);
+  return input_.Has(2) ? input_.Rest()[1] : '\0';
 }
 
-std::string_view TJSONScanner::PeekWord() {
+template <class Belongs>
+std::string_view TJSONScanner::PeekRun(Belongs belongs) {
   Next();
-  std::size_t end = position_;
-  while (end < text_.size() && IsWordChar(text_[end])) ++end;
-  return text_.substr(position_, end - position_);
+  std::size_t length = 0;
+  do {
+    const std::string_view rest = input_.Rest();
+    while (length < rest.size() && belongs(rest[length])) ++length;
+    if (length < rest.size()) break;
+  } while (input_.ReadMore());
+  return input_.Rest().substr(0, length);
 }
 
-bool TJSONScanner::Take(char c) {
-  if (Next() != c || position_ == text_.size()) return false;
-  ++position_;
-  return true;
-}
+std::string_view TJSONScanner::PeekWord() { return PeekRun(IsWordChar); }
 
 bool TJSONScanner::TakeWord(std::string_view word) {
   if (!SameTextAscii(PeekWord(), word)) return false;
-  position_ += word.size();
+  input_.Skip(word.size());
   return true;
 }
 
 bool TJSONScanner::TakeQuoted(std::string& text) {
   if (!Take('"')) return false;
   text.clear();
-  for (std::size_t start = position_;;) {
-    std::size_t end = start;
-    while (end < text_.size() && text_[end] != '"' && text_[end] != '\\') ++end;
-    if (end == text_.size()) return false;
-    text.append(text_, start, end - start);
-    if (text_[end] == '"') {
-      position_ = end + 1;
+  bool isAscii = true;
+  for (;;) {
+    const std::string_view rest = input_.Rest();
+    const auto [length, isPlainAscii] = FindPlainPart(rest);
+    isAscii &= isPlainAscii;
+    text.append(rest, 0, length);
+    input_.Skip(length);
+    if (length == rest.size()) {
+      if (!input_.ReadMore()) return false;
+    } else if (rest[length] == '"') {
+      input_.Skip(1);
       break;
+    } else {
+      input_.Has(kLongestEscape);
+      input_.Skip(Unescape(input_.Rest(), text));
     }
-    start = end + Unescape(text_.substr(end), text);
   }
-  MakeUtf8(text);
+  if (!isAscii) MakeUtf8(text);
   return true;
 }
 
 bool TJSONScanner::TakeText(std::string& text) {
   if (Next() == '"') return TakeQuoted(text);
   text = PeekWord();
-  position_ += text.size();
+  input_.Skip(text.size());
   MakeUtf8(text);
   return !text.empty();
 }
@@ -114,10 +181,10 @@ bool TJSONScanner::TakeName(std::string_view name) {
 }
 
 std::string_view TJSONScanner::TakeNumber() {
-  Next();
-  const std::size_t start = position_;
-  position_ = std::min(text_.find_first_of(" \t\r\n,]}", start), text_.size());
-  return text_.substr(start, position_ - start);
+  const std::string_view number =
+      PeekRun([](char c) { return !kEndsNumber[static_cast<std::uint8_t>(c)]; });
+  input_.Skip(number.size());
+  return number;
 }
 
 }  // namespace vornask

@@ -3,6 +3,7 @@
 #include "foundation/Stream.h"
 #include "json/JSONBinaryReader.h"
 #include "json/JSONBinaryWriter.h"
+#include "json/JSONBlocks.h"
 #include "json/JSONTextReader.h"
 #include "json/JSONTextWriter.h"
 #include "json/VlJson.h"
@@ -10,103 +11,122 @@
 namespace vornask {
 namespace {
 
-void ReadMembers(TCustomJSONReader& reader, TJSONObject& object) {
-  std::string name;
-  for (TJSONTag tag; reader.ReadMember(name, tag);)
-    object.AddPair(std::move(name), DeserializeFromReader(reader, tag));
-}
+// Reads a value and all that lies in it.
+class TTreeReader {
+ public:
+  explicit TTreeReader(TCustomJSONReader& reader) : reader_(reader) {}
 
-TJSONValuePtr ReadObject(TCustomJSONReader& reader) {
-  auto object = std::make_unique<TJSONObject>();
-  ReadMembers(reader, *object);
-  return object;
-}
+  TJSONValuePtr Read(TJSONTag tag) {
+    TJSONValuePtr value = ReadValue(tag);
+    blocks_.LeaveTo(*value);
+    return value;
+  }
 
-TJSONValuePtr ReadArray(TCustomJSONReader& reader) {
-  auto array = std::make_unique<TJSONArray>();
-  for (TJSONTag tag; reader.ReadElement(tag);)
-    array->AddElement(DeserializeFromReader(reader, tag));
-  return array;
-}
+ private:
+  void ReadMembers(TJSONObject& object) {
+    std::string name;
+    for (TJSONTag tag; reader_.ReadMember(name, tag);)
+      object.AddPair(std::move(name), ReadValue(tag));
+  }
 
-TJSONValuePtr ReadCode(TCustomJSONReader& reader) {
-  std::string text;
-  if (!reader.ReadJavaCode(text)) return std::make_unique<TJSONJavaCode>(std::move(text));
-  auto code = std::make_unique<TJSONJavaScopeCode>(std::move(text));
-  ReadMembers(reader, code->Scope);
-  reader.ReadJavaCodeEnd();
-  return code;
-}
+  TJSONValuePtr ReadObject() {
+    auto object = blocks_.Make<TJSONObject>();
+    ReadMembers(*object);
+    return object;
+  }
 
-TJSONValuePtr ReadTimestamp(TCustomJSONReader& reader) {
-  const auto [time, increment] = reader.ReadTimestamp();
-  return std::make_unique<TJSONTimestamp>(time, increment);
-}
+  TJSONValuePtr ReadArray() {
+    auto array = blocks_.Make<TJSONArray>();
+    for (TJSONTag tag; reader_.ReadElement(tag);) array->AddElement(ReadValue(tag));
+    return array;
+  }
 
-TJSONValuePtr ReadBinary(TCustomJSONReader& reader) {
-  auto [bytes, subType] = reader.ReadBinary();
-  return std::make_unique<TJSONBinary>(std::move(bytes), subType);
-}
+  TJSONValuePtr ReadCode() {
+    std::string text;
+    if (!reader_.ReadJavaCode(text)) return blocks_.Make<TJSONJavaCode>(std::move(text));
+    auto code = blocks_.Make<TJSONJavaScopeCode>(std::move(text));
+    ReadMembers(code->Scope);
+    reader_.ReadJavaCodeEnd();
+    return code;
+  }
 
-TJSONValuePtr ReadRegex(TCustomJSONReader& reader) {
-  auto [pattern, options] = reader.ReadRegex();
-  return std::make_unique<TJSONRegex>(std::move(pattern), std::move(options));
-}
+  TJSONValuePtr ReadTimestamp() {
+    const auto [time, increment] = reader_.ReadTimestamp();
+    return blocks_.Make<TJSONTimestamp>(time, increment);
+  }
 
-TJSONValuePtr ReadDBPointer(TCustomJSONReader& reader) {
-  auto [ref, id] = reader.ReadDBPointer();
-  return std::make_unique<TJSONDBPointer>(std::move(ref), id);
-}
+  TJSONValuePtr ReadBinary() {
+    auto [bytes, subType] = reader_.ReadBinary();
+    return blocks_.Make<TJSONBinary>(std::move(bytes), subType);
+  }
+
+  TJSONValuePtr ReadRegex() {
+    auto [pattern, options] = reader_.ReadRegex();
+    return blocks_.Make<TJSONRegex>(std::move(pattern), std::move(options));
+  }
+
+  TJSONValuePtr ReadDBPointer() {
+    auto [ref, id] = reader_.ReadDBPointer();
+    return blocks_.Make<TJSONDBPointer>(std::move(ref), id);
+  }
+
+  TJSONValuePtr ReadValue(TJSONTag tag) {
+    using enum TJSONTag;
+    switch (tag) {
+      case jtObject:
+        return ReadObject();
+      case jtArray:
+        return ReadArray();
+      case jtString:
+        return blocks_.Make<TJSONString>(reader_.ReadString());
+      case jtNumber:
+        return blocks_.Make<TJSONNumber>(reader_.ReadNumber());
+      case jtBoolean:
+        return blocks_.Make<TJSONBoolean>(reader_.ReadBoolean());
+      case jtNull:
+        return blocks_.Make<TJSONNull>();
+      case jtObjectId:
+        return blocks_.Make<TJSONObjectId>(reader_.ReadObjectId());
+      case jtInt32:
+        return blocks_.Make<TJSONInt32>(reader_.ReadInt32());
+      case jtInt64:
+        return blocks_.Make<TJSONInt64>(reader_.ReadInt64());
+      case jtDateTime:
+        return blocks_.Make<TJSONDateTime>(reader_.ReadDateTime());
+      case jtJavaCode:
+      case jtJavaScopeCode:
+        return ReadCode();
+      case jtUndefined:
+        return blocks_.Make<TJSONUndefined>();
+      case jtRegex:
+        return ReadRegex();
+      case jtTimestamp:
+        return ReadTimestamp();
+      case jtBinary:
+        return ReadBinary();
+      case jtDouble:
+        return blocks_.Make<TJSONDouble>(reader_.ReadDouble());
+      case jtMinKey:
+        return blocks_.Make<TJSONMinKey>();
+      case jtMaxKey:
+        return blocks_.Make<TJSONMaxKey>();
+      case jtDBPointer:
+        return ReadDBPointer();
+      case jtDecimal128:
+        return blocks_.Make<TJSONDecimal128>(reader_.ReadDecimal128());
+      default:
+        throw JSONException("Invalid value");
+    }
+  }
+
+  TCustomJSONReader& reader_;
+  TJSONBlocks blocks_;
+};
 
 }  // namespace
 
 TJSONValuePtr DeserializeFromReader(TCustomJSONReader& reader, TJSONTag tag) {
-  using enum TJSONTag;
-  switch (tag) {
-    case jtObject:
-      return ReadObject(reader);
-    case jtArray:
-      return ReadArray(reader);
-    case jtString:
-      return std::make_unique<TJSONString>(reader.ReadString());
-    case jtNumber:
-      return std::make_unique<TJSONNumber>(reader.ReadNumber());
-    case jtBoolean:
-      return std::make_unique<TJSONBoolean>(reader.ReadBoolean());
-    case jtNull:
-      return std::make_unique<TJSONNull>();
-    case jtObjectId:
-      return std::make_unique<TJSONObjectId>(reader.ReadObjectId());
-    case jtInt32:
-      return std::make_unique<TJSONInt32>(reader.ReadInt32());
-    case jtInt64:
-      return std::make_unique<TJSONInt64>(reader.ReadInt64());
-    case jtDateTime:
-      return std::make_unique<TJSONDateTime>(reader.ReadDateTime());
-    case jtJavaCode:
-    case jtJavaScopeCode:
-      return ReadCode(reader);
-    case jtUndefined:
-      return std::make_unique<TJSONUndefined>();
-    case jtRegex:
-      return ReadRegex(reader);
-    case jtTimestamp:
-      return ReadTimestamp(reader);
-    case jtBinary:
-      return ReadBinary(reader);
-    case jtDouble:
-      return std::make_unique<TJSONDouble>(reader.ReadDouble());
-    case jtMinKey:
-      return std::make_unique<TJSONMinKey>();
-    case jtMaxKey:
-      return std::make_unique<TJSONMaxKey>();
-    case jtDBPointer:
-      return ReadDBPointer(reader);
-    case jtDecimal128:
-      return std::make_unique<TJSONDecimal128>(reader.ReadDecimal128());
-    default:
-      throw JSONException("Invalid value");
-  }
+  return TTreeReader(reader).Read(tag);
 }
 
 void TCustomJSONReader::SkipValue(TJSONTag tag) { DeserializeFromReader(*this, tag); }
@@ -117,7 +137,8 @@ TJSONValuePtr DeserializeText(std::string_view text) {
 }
 
 TJSONValuePtr DeserializeStream(TStream& stream) {
-  return DeserializeText(AsText(ReadToEnd(stream)));
+  TJSONTextReader reader(stream);
+  return DeserializeFromReader(reader, reader.ReadTag());
 }
 
 TJSONValuePtr DeserializeBson(TByteView document) {
@@ -125,7 +146,10 @@ TJSONValuePtr DeserializeBson(TByteView document) {
   return DeserializeFromReader(reader, reader.ReadTag());
 }
 
-TJSONValuePtr DeserializeBson(TStream& stream) { return DeserializeBson(ReadBsonDocument(stream)); }
+TJSONValuePtr DeserializeBson(TStream& stream) {
+  TJSONBinaryReader reader(stream);
+  return DeserializeFromReader(reader, reader.ReadTag());
+}
 
 std::string SerializeToText(const TJSONValue& value) {
   TJSONTextWriter writer;

@@ -1,6 +1,7 @@
 #include "json/JSONTextReader.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <limits>
 #include <system_error>
@@ -37,10 +38,17 @@ constexpr std::pair<std::string_view, TJSONTag> kObjectTags[] = {
     {"$maxKey", jtMaxKey},
 };
 
-constexpr std::pair<char, TJSONTag> kTokens[] = {
-    {'[', jtArray},     {']', jtArrayEnd}, {'{', jtObject},
-    {'}', jtObjectEnd}, {',', jtComma},    {':', jtColon},
-};
+// What a character begins, unless it is a word or nothing.
+constexpr std::array<TJSONTag, 256> kTagsByFirst = [] {
+  constexpr std::pair<std::string_view, TJSONTag> kCharacters[] = {
+      {"[", jtArray}, {"]", jtArrayEnd}, {"{", jtObject},  {"}", jtObjectEnd},
+      {",", jtComma}, {":", jtColon},    {"\"", jtString}, {"+-0123456789", jtNumber},
+  };
+  std::array<TJSONTag, 256> tags{};
+  for (const auto& [characters, tag] : kCharacters)
+    for (const char c : characters) tags[static_cast<std::size_t>(c)] = tag;
+  return tags;
+}();
 
 void Check(bool condition, std::string_view message) {
   if (!condition) throw JSONException(message);
@@ -78,29 +86,27 @@ void TJSONTextReader::Enter() {
 }
 
 TJSONTag TJSONTextReader::ReadTag() {
+  tokenPosition_ = GetPosition();
   const char c = scanner_.Next();
-  if (c == '"') return jtString;
-  if (IsDigit(c) || c == '-' || c == '+') return jtNumber;
-  for (const auto& [token, tag] : kTokens) {
-    if (c != token) continue;
-    scanner_.Take(c);
-    if (tag == jtObject) return ReadObjectTag();
-    if (tag == jtArray) Enter();
-    return tag;
-  }
+  const TJSONTag tag = kTagsByFirst[static_cast<std::uint8_t>(c)];
+  if (tag == jtString || tag == jtNumber) return tag;
+  if (tag == jtNone) return ReadWordTag();
+  scanner_.Take(c);
+  if (tag == jtObject) return ReadObjectTag();
+  if (tag == jtArray) Enter();
+  return tag;
+}
+
+TJSONTag TJSONTextReader::ReadWordTag() {
   if (scanner_.TakeWord("null")) return jtNull;
   const std::string_view word = scanner_.PeekWord();
   if (SameTextAscii(word, "true") || SameTextAscii(word, "false")) return jtBoolean;
   return word.empty() ? jtNone : jtString;
 }
 
-void TJSONTextReader::SkipCommas() {
-  while (scanner_.Take(',')) continue;
-}
-
 bool TJSONTextReader::TakeEnd(char bracket) {
-  SkipCommas();
-  if (!scanner_.Take(bracket)) return false;
+  if (scanner_.NextBehindCommas() != bracket) return false;
+  scanner_.Take(bracket);
   --depth_;
   return true;
 }
@@ -127,7 +133,9 @@ std::string TJSONTextReader::ReadString() {
 }
 
 std::string TJSONTextReader::ReadNumber() {
-  std::string number = TrimNumber(scanner_.TakeNumber());
+  const std::string_view text = scanner_.TakeNumber();
+  if (NumberKindOf(text) != jtNone) return std::string(text);
+  std::string number = TrimNumber(text);
   Check(NumberKindOf(number) != jtNone, "Invalid Number");
   return number;
 }
@@ -151,16 +159,17 @@ TJSONTag TJSONTextReader::ReadObjectTag() {
 }
 
 TJSONTag TJSONTextReader::FindObjectTag() {
-  SkipCommas();
-  // The dollar may also be escaped.
-  if (!scanner_.NextIs("\"$") && !scanner_.NextIs("$") && !scanner_.NextIs("\"\\")) return jtObject;
-  const std::size_t start = scanner_.GetPosition();
-  std::string name;
-  if (scanner_.TakeText(name))
-    for (const auto& [key, tag] : kObjectTags)
-      if (SameTextAscii(name, key) && (tag != jtDBPointer || TakeDBPointer())) return tag;
-  scanner_.SetPosition(start);
-  return jtObject;
+  const char next = scanner_.NextBehindCommas(), first = next == '"' ? scanner_.Second() : next;
+  TJSONTag found = jtObject;
+  if (first == '$' || first == '\\')  // the dollar may also be escaped
+    scanner_.Try([&] {
+      std::string name;
+      if (!scanner_.TakeText(name)) return false;
+      for (const auto& [key, tag] : kObjectTags)
+        if (SameTextAscii(name, key) && (tag != jtDBPointer || TakeDBPointer())) found = tag;
+      return found != jtObject;
+    });
+  return found;
 }
 
 std::string TJSONTextReader::ReadTagged(std::string_view message) {

@@ -4,6 +4,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -14,10 +16,12 @@ namespace vornask {
 
 class TJSONTextReader : public TCustomJSONReader {
  public:
-  explicit TJSONTextReader(std::string_view text) : scanner_(text) {}  // must outlive the reader
-
-  // Bytes read so far: where the next value may begin.
-  std::size_t GetPosition() const { return scanner_.GetPosition(); }
+  // Either must outlive the reader. Of a stream, as many bytes are read from its position on, some
+  // of them ahead; positions count from there.
+  explicit TJSONTextReader(std::string_view text) : scanner_(text) {}
+  explicit TJSONTextReader(TStream& stream,
+                           std::int64_t count = std::numeric_limits<std::int64_t>::max())
+      : scanner_(stream, count) {}
 
   TJSONTag ReadTag() override;
   bool ReadMember(std::string& name, TJSONTag& tag) override;
@@ -37,15 +41,16 @@ class TJSONTextReader : public TCustomJSONReader {
   TDBPointer ReadDBPointer() override;
   bool ReadJavaCode(std::string& code) override;
   void ReadJavaCodeEnd() override;
+  std::int64_t GetPosition() const override { return scanner_.GetPosition(); }
 
  private:
   void Enter();
-  void SkipCommas();
   bool TakeEnd(char bracket);  // behind any commas
   // An object whose first name says what it stands for is extended JSON. The scanner then stands
   // behind that name.
   TJSONTag ReadObjectTag();
   TJSONTag FindObjectTag();
+  TJSONTag ReadWordTag();
   bool TakeDBPointer();
   std::string ReadTagged(std::string_view message);  // its only text, and the end
   // Two texts with names, in any order, and the end.

@@ -33,11 +33,6 @@ TJSONValuePtr TJSONValue::Clone() const {
 TJSONValue& TJSONValue::GetItem(std::size_t) const { throw ERangeError("Invalid range"); }
 std::string TJSONValue::GetItemName(std::size_t) const { throw ERangeError("Invalid range"); }
 
-void TJSONValue::Adopt(TJSONValue& child) {
-  child.parent_ = this;
-  child.tree_.reset();
-}
-
 const TJSONValue& TJSONValue::Root() const {
   const TJSONValue* value = this;
   while (value->parent_) value = value->parent_;
@@ -58,9 +53,7 @@ void* TJSONValue::GetContext() const {
 std::string TJSONValue::GetPath() const {
   if (!parent_) return tree_ ? tree_->Path : std::string();
   std::string path = parent_->GetPath();
-  std::size_t index = 0;
-  while (&parent_->GetItem(index) != this) ++index;
-  AppendName(path, parent_->GetItemName(index));
+  AppendName(path, parent_->GetItemName(index_));
   return path;
 }
 

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
+#include <new>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -19,6 +21,7 @@ using TJSONValuePtr = std::unique_ptr<TJSONValue>;
 class TJSONValue {
  public:
   virtual ~TJSONValue() = default;
+  static void operator delete(TJSONValue* value, std::destroying_delete_t);
 
   virtual TJSONTag GetTag() const = 0;
   // The content of a string or a number, and the JSON text of anything else.
@@ -55,9 +58,18 @@ class TJSONValue {
 
   virtual TJSONValuePtr Copy() const = 0;
   static TJSONValuePtr CopyOf(const TJSONValue& value) { return value.Copy(); }
-  void Adopt(TJSONValue& child);
+  void Adopt(TJSONValue& child, std::size_t index) {
+    child.parent_ = this;
+    child.index_ = index;
+    child.tree_.reset();
+  }
+  static std::size_t IndexOf(const TJSONValue& child) { return child.index_; }  // in its parent
 
  private:
+  // A value lies in memory of its own or in that of a document, which goes with one of its values.
+  friend class TJSONBlocks;
+  enum TMemory : std::uint8_t { Own, OfDocument, WithDocument };
+
   struct TTree {
     std::string Path;
     void* Context = nullptr;
@@ -68,6 +80,8 @@ class TJSONValue {
   TJSONValue* FindBelow(std::string& path, std::string_view name) const;
 
   TJSONValue* parent_ = nullptr;
+  std::uint64_t index_ : 62 = 0;  // in the parent
+  std::uint64_t memory_ : 2 = Own;
   std::unique_ptr<TTree> tree_;  // of a root that has any of it
 };
 

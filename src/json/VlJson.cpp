@@ -45,10 +45,10 @@ bool TJSONObject::IsEqual(const TJSONValue& other) const {
 
 void TJSONObject::AddPair(std::string name, TJSONValuePtr value) {
   CheckValue(value);
-  Adopt(*value);
+  Adopt(*value, pairs_.size());
   // Most objects have few members but more than one: room for 4, 10, 19, ... suits them best.
   if (pairs_.size() == pairs_.capacity()) pairs_.reserve(pairs_.size() + pairs_.size() / 2 + 4);
-  pairs_.push_back({std::move(name), std::move(value)});
+  pairs_.emplace_back(std::move(name), std::move(value));
 }
 
 const TJSONPair* TJSONObject::FindPair(std::string_view name) const {
@@ -58,9 +58,17 @@ const TJSONPair* TJSONObject::FindPair(std::string_view name) const {
 }
 
 void TJSONObject::RemovePair(const TJSONPair& pair) {
-  std::erase_if(pairs_, [value = pair.Value.get()](const TJSONPair& own) {
-    return own.Value.get() == value;
-  });
+  if (pair.Value->GetParent() != this) return;
+  const std::size_t index = IndexOf(*pair.Value);
+  pairs_.erase(pairs_.begin() + static_cast<std::ptrdiff_t>(index));
+  for (std::size_t i = index; i < pairs_.size(); ++i) Adopt(*pairs_[i].Value, i);
+}
+
+void TJSONObject::SetItem(std::size_t index, TJSONValuePtr value) {
+  CheckValue(value);
+  TJSONPair& pair = pairs_.at(index);
+  Adopt(*value, index);
+  pair.Value = std::move(value);
 }
 
 TJSONArray::TJSONArray(const TJSONArray& other) : TJSONValueOf(other) {
@@ -87,13 +95,24 @@ bool TJSONArray::IsEqual(const TJSONValue& other) const {
 
 std::size_t TJSONArray::AddElement(TJSONValuePtr value) {
   CheckValue(value);
-  Adopt(*value);
+  Adopt(*value, elements_.size());
+  if (elements_.size() == elements_.capacity()) elements_.reserve(2 * elements_.size() + 4);
   elements_.push_back(std::move(value));
   return elements_.size() - 1;
 }
 
 void TJSONArray::RemoveElement(const TJSONValue& value) {
-  std::erase_if(elements_, [&](const TJSONValuePtr& own) { return own.get() == &value; });
+  if (value.GetParent() != this) return;
+  const std::size_t index = IndexOf(value);
+  elements_.erase(elements_.begin() + static_cast<std::ptrdiff_t>(index));
+  for (std::size_t i = index; i < elements_.size(); ++i) Adopt(*elements_[i], i);
+}
+
+void TJSONArray::SetItem(std::size_t index, TJSONValuePtr value) {
+  CheckValue(value);
+  TJSONValuePtr& element = elements_.at(index);
+  Adopt(*value, index);
+  element = std::move(value);
 }
 
 void TJSONJavaScopeCode::Write(TCustomJSONWriter& writer) const {

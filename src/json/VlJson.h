@@ -20,12 +20,12 @@
 
 namespace vornask {
 
-// Reading gives a value or throws JSONException (EStreamError where a stream ends early), never
-// null.
+// Reading gives a value or throws JSONException, never null. The values lie in memory that goes
+// with the outermost one, also that of those which are removed earlier.
 //
 // The first value of the text; what follows it isn't looked at.
 TJSONValuePtr DeserializeText(std::string_view text);
-TJSONValuePtr DeserializeStream(TStream& stream);  // text, from the stream's position to its end
+TJSONValuePtr DeserializeStream(TStream& stream);  // text, of which it may read ahead
 TJSONValuePtr DeserializeBson(TStream& stream);    // one document and not a byte more
 TJSONValuePtr DeserializeBson(TByteView document);
 TJSONValuePtr DeserializeFromReader(TCustomJSONReader& reader, TJSONTag tag);  // `tag` was read
@@ -172,6 +172,9 @@ class TJSONObject : public TJSONValueOf<TJSONObject, TJSONTag::jtObject> {
   void AddPair(std::string name, TJSONValuePtr value);
   const TJSONPair* FindPair(std::string_view name) const;  // the first, in any case; null for none
   void RemovePair(const TJSONPair& pair);
+  void SetItem(std::size_t index, TJSONValuePtr value);  // in place of the value there
+  void SetItemName(std::size_t index, std::string name) { pairs_.at(index).Name = std::move(name); }
+  void Clear() { pairs_.clear(); }
 
  private:
   std::vector<TJSONPair> pairs_;
@@ -190,6 +193,8 @@ class TJSONArray : public TJSONValueOf<TJSONArray, TJSONTag::jtArray> {
 
   std::size_t AddElement(TJSONValuePtr value);  // its index
   void RemoveElement(const TJSONValue& value);
+  void SetItem(std::size_t index, TJSONValuePtr value);  // in place of the value there
+  void Clear() { elements_.clear(); }
 
  private:
   std::vector<TJSONValuePtr> elements_;
@@ -206,10 +211,10 @@ class TJSONJavaScopeCode
  public:
   TJSONObject Scope;
   explicit TJSONJavaScopeCode(std::string code = {}) : TJSONValueOf(std::move(code)) {
-    Adopt(Scope);
+    Adopt(Scope, 0);
   }
   TJSONJavaScopeCode(const TJSONJavaScopeCode& other) : TJSONValueOf(other), Scope(other.Scope) {
-    Adopt(Scope);
+    Adopt(Scope, 0);
   }
   TJSONJavaScopeCode& operator=(const TJSONJavaScopeCode&) = default;
   void Write(TCustomJSONWriter& writer) const override;

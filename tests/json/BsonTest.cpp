@@ -19,6 +19,8 @@ TEST(Bson, ExchangesEveryKindWithOthers) {
   for (const auto& [bson, text] : test::ReadDocuments()) {
     const TJSONValuePtr value = DeserializeBson(bson);
     EXPECT_EQ(SerializeToBson(*value), bson) << text;
+    test::TTricklingStream stream(bson);
+    EXPECT_EQ(SerializeToBson(*DeserializeBson(stream)), bson) << text;
     EXPECT_EQ(SerializeToBson(*DeserializeText(text)), bson) << text;
     EXPECT_EQ(SerializeToBson(*DeserializeText(value->AsString())), bson) << value->AsString();
   }
@@ -79,8 +81,11 @@ TEST(Bson, RefusesHostileDocuments) {
       {"an unknown type", Document("206100")},
       {"code that doesn't fill its length", Document("0F6100100000000100000000050000000000")},
   };
-  for (const auto& [name, bytes] : cases)
+  for (const auto& [name, bytes] : cases) {
     EXPECT_THROW(DeserializeBson(bytes), JSONException) << name;
+    TMemoryStream stream(bytes);
+    EXPECT_THROW(DeserializeBson(stream), JSONException) << name;
+  }
 }
 
 TEST(Bson, LimitsTheDepth) {
@@ -105,7 +110,8 @@ TEST(Bson, ReadsOneDocumentAfterTheOther) {
                  "FFFFFF7F10"));
   EXPECT_EQ(DeserializeBson(stream)->AsString(), "{}");
   EXPECT_EQ(DeserializeBson(stream)->AsString(), R"({"a":null})");
-  EXPECT_THROW(DeserializeBson(stream), Exception);  // two gigabytes are announced, one byte comes
+  EXPECT_THROW(DeserializeBson(stream),
+               JSONException);  // two gigabytes are announced, one byte comes
 }
 
 }  // namespace

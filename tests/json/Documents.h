@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/Hex.h"
+#include "foundation/Stream.h"
 
 namespace vornask::test {
 
@@ -27,5 +28,14 @@ inline std::vector<TDocument> ReadDocuments() {
   EXPECT_FALSE(documents.empty());
   return documents;
 }
+
+// As the slowest of connections gives them: a byte at a time.
+class TTricklingStream : public TMemoryStream {
+ public:
+  explicit TTricklingStream(TByteView bytes) : TMemoryStream({bytes.begin(), bytes.end()}) {}
+  std::size_t Read(std::span<std::uint8_t> target) override {
+    return TMemoryStream::Read(target.first(std::min<std::size_t>(target.size(), 1)));
+  }
+};
 
 }  // namespace vornask::test

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "Documents.h"
 #include "foundation/OperationExceptions.h"
+#include "json/JSONTextReader.h"
 #include "json/VlJson.h"
 
 namespace vornask {
@@ -11,12 +13,19 @@ struct TCase {
 };
 
 void ExpectWritten(const std::vector<TCase>& cases) {
-  for (const auto& [read, written] : cases)
+  for (const auto& [read, written] : cases) {
     EXPECT_EQ(SerializeToText(*DeserializeText(read)), written) << read;
+    test::TTricklingStream stream(AsBytes(read));
+    EXPECT_EQ(SerializeToText(*DeserializeStream(stream)), written) << read;
+  }
 }
 
 void ExpectRefused(const std::vector<std::string>& texts) {
-  for (const std::string& text : texts) EXPECT_THROW(DeserializeText(text), JSONException) << text;
+  for (const std::string& text : texts) {
+    EXPECT_THROW(DeserializeText(text), JSONException) << text;
+    test::TTricklingStream stream(AsBytes(text));
+    EXPECT_THROW(DeserializeStream(stream), JSONException) << text;
+  }
 }
 
 std::string Nested(std::size_t depth, std::string_view open, std::string_view close) {
@@ -57,8 +66,11 @@ TEST(JSONText, ResolvesEscapes) {
       {R"("\ud83d-\ude00\ud83d\u0041")", "\uFFFD-\uFFFD\uFFFDA"},  // halves of pairs
       {"\"a\xFF\xC3\"", "a\uFFFD\uFFFD"},                          // no UTF-8
   };
-  for (const auto& [text, content] : cases)
+  for (const auto& [text, content] : cases) {
     EXPECT_EQ(DeserializeText(text)->AsString(), content) << text;
+    test::TTricklingStream stream(AsBytes(text));
+    EXPECT_EQ(DeserializeStream(stream)->AsString(), content) << text;
+  }
   EXPECT_EQ(DeserializeText(R"("a\u0000b")")->AsString(), std::string("a\0b", 3));
 }
 
@@ -74,6 +86,30 @@ TEST(JSONText, RefusesWhatIsMalformed) {
                  R"({"a":})", R"({"a":1])", R"("abc)",   R"("abc\")", "-",        "1.",
                  ".",         "1e",         "0x10",      "1-2",       "--1",      "+-1",
                  "1\"a\"",    "{'a':1}"});
+}
+
+TEST(JSONText, TellsWhereValuesStand) {
+  const std::string text = R"({"a": [1, "b"], "c":2} 3)";
+  TMemoryStream stream({text.begin(), text.end()});
+  TJSONTextReader inMemory(text), fromStream(stream, 22);  // up to the blank
+  for (TCustomJSONReader* reader :
+       {static_cast<TCustomJSONReader*>(&inMemory), static_cast<TCustomJSONReader*>(&fromStream)}) {
+    std::string name;
+    TJSONTag tag = reader->ReadTag();
+    EXPECT_EQ(reader->GetTokenPosition(), 0);
+    EXPECT_TRUE(reader->ReadMember(name, tag));
+    EXPECT_EQ(reader->GetTokenPosition(), 5);
+    EXPECT_EQ(reader->GetPosition(), 7);
+    reader->SkipValue(tag);
+    EXPECT_EQ(reader->GetPosition(), 14);
+    EXPECT_TRUE(reader->ReadMember(name, tag));
+    EXPECT_EQ(reader->ReadNumber(), "2");
+    EXPECT_FALSE(reader->ReadMember(name, tag));
+    EXPECT_EQ(reader->GetPosition(), 22);
+  }
+  EXPECT_EQ(inMemory.ReadTag(), TJSONTag::jtNumber);
+  EXPECT_EQ(fromStream.ReadTag(), TJSONTag::jtNone);
+  EXPECT_EQ(stream.GetPosition(), 22);
 }
 
 TEST(JSONText, LimitsTheDepth) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "foundation/OperationExceptions.h"
 #include "json/VlJson.h"
 
@@ -33,6 +35,29 @@ TEST(VlJson, PathsFollowTheTree) {
   const TJSONValuePtr copy = array.Clone();
   EXPECT_EQ(copy->GetItem(1).GetPath(), "root.a.1");
   EXPECT_EQ(copy->GetParent(), nullptr);
+}
+
+TEST(VlJson, FindsThePathsOfManyElementsQuickly) {
+  TJSONArray array;
+  constexpr std::size_t kCount = 200'000;
+  for (std::size_t i = 0; i < kCount; ++i) array.AddElement(std::make_unique<TJSONNull>());
+  const std::clock_t start = std::clock();
+  for (std::size_t i = 0; i < kCount; ++i)
+    ASSERT_EQ(array.GetItem(i).Clone()->GetPath(), std::to_string(i));
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}
+
+TEST(VlJson, ReplacesValuesAndNames) {
+  const auto object = ReadObject(R"({"a":1,"b":[2,3]})");
+  object->SetItem(0, std::make_unique<TJSONBoolean>(true));
+  object->SetItemName(0, "c");
+  auto& array = dynamic_cast<TJSONArray&>(object->GetItem(1));
+  array.SetItem(1, DeserializeText(R"({"d":"a text of its own document"})"));
+  EXPECT_EQ(object->AsString(), R"({"c":true,"b":[2,{"d":"a text of its own document"}]})");
+  EXPECT_EQ(object->FindValue("d")->GetPath(), "b.1.d");
+  EXPECT_THROW(array.SetItem(2, std::make_unique<TJSONNull>()), std::exception);
+  array.Clear();
+  EXPECT_EQ(object->AsString(), R"({"c":true,"b":[]})");
 }
 
 TEST(VlJson, ContextBelongsToTheTree) {
