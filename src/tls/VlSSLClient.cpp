@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "foundation/OperationExceptions.h"
@@ -26,25 +27,47 @@ bool HasPrivateKey(const TCertificatePtr& certificate) {
   return certificate && certificate->GetKey().GetIsPrivate();
 }
 
-// The first certificate from the first of the authorities that has issued one.
-TCertificatePtr FindCertificateOf(std::span<const TByteView> authorities, TVlStorage& storage) {
+using TChain = std::vector<TCertificatePtr>;
+
+// With its issuers, as far as they are there: the server may know only the root, which needs no
+// showing.
+TChain GetChain(TCertificatePtr certificate, TVlStorage& storage) {
+  constexpr std::size_t kMaxLength = 10;
+  TChain chain;
+  while (certificate && chain.size() < kMaxLength) {
+    const TVlCertificate& last = *chain.emplace_back(std::move(certificate));
+    for (const TCertificatePtr& issuer : storage.FindCertificatesBySubject(last.GetIssuerName()))
+      if (!issuer->GetIsSelfSigned() && last.VerifySignedBy(*issuer)) certificate = issuer;
+  }
+  return chain;
+}
+
+// The first certificate that leads to the first of the authorities that has any.
+TChain FindChainOf(std::span<const TByteView> authorities, TVlStorage& storage) {
+  if (authorities.empty()) return {};
+  std::vector<TChain> chains;
+  for (const std::string& name : storage.GetCertificates().GetNames()) {
+    const TCertificatePtr certificate = storage.GetCertificates().FindItem(name);
+    if (HasPrivateKey(certificate)) chains.push_back(GetChain(certificate, storage));
+  }
   for (const TByteView authority : authorities) {
     TVlDistinguishedName issuer;
     if (!issuer.Decode(authority)) continue;
-    for (const std::string& name : storage.GetCertificates().GetNames()) {
-      const TCertificatePtr certificate = storage.GetCertificates().FindItem(name);
-      if (HasPrivateKey(certificate) && certificate->GetIssuerName() == issuer) return certificate;
-    }
+    for (const TChain& chain : chains)
+      if (std::ranges::count(chain, issuer, &TVlCertificate::GetIssuerName) != 0) return chain;
   }
-  return nullptr;
+  return {};
 }
 
 TVlGetCertificateChainEvent MakeCertificateChoice(TVlStorage& storage, const std::string& name) {
   return [&storage, name](std::span<const TByteView> authorities,
                           std::vector<TCertificatePtr>& chain) {
-    const TCertificatePtr certificate = name.empty() ? FindCertificateOf(authorities, storage)
-                                                     : storage.GetCertificates().FindItem(name);
-    if (HasPrivateKey(certificate)) chain.push_back(certificate);
+    if (name.empty()) {
+      chain = FindChainOf(authorities, storage);
+      return;
+    }
+    const TCertificatePtr certificate = storage.GetCertificates().FindItem(name);
+    if (HasPrivateKey(certificate)) chain = GetChain(certificate, storage);
   };
 }
 

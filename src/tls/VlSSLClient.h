@@ -29,7 +29,7 @@ struct TVlSSLSecurityOptions {
   std::string ServerName;
 
   TVlStorage* Storage = nullptr;      // where certificates are looked up; outlives the client
-  std::string ClientCertificateName;  // empty: whichever the server accepts
+  std::string ClientCertificateName;  // shown with its issuers; empty: whichever is accepted
   std::string CACertificateName;      // trusted beside the system's roots
   bool TrustStorageCertificates = false;
 

@@ -337,6 +337,46 @@ TEST(VlSSLClientThreads, NegotiateAnewWhileOthersSendAndReceive) {
   EXPECT_EQ(handshakes.back(), 2);
 }
 
+TEST(VlSSLClientCertificate, IsShownWithItsIssuersToAServerThatKnowsOnlyTheRoot) {
+  const auto tomorrow =
+      std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
+  const auto make = [&](const char* name, const TMade* issuer) {
+    return MakeCertificate(
+        name,
+        {.Issuer = issuer, .Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
+  };
+  const TMade root = make("Root", nullptr), issuer = make("Issuer", &root);
+  const TMade leaf = make("Client", &issuer);
+  TVlMemoryStorage storage;
+  storage.GetCertificates().Add("issuer", issuer.Import());
+  storage.GetCertificates().Add(
+      "leaf", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
+
+  TOpenSSLServer server(TTestCertificate::RSA());
+  X509_STORE_add_cert(SSL_CTX_get_cert_store(server.GetContext()), root.Object.get());
+  SSL_CTX_add_client_CA(server.GetContext(), root.Object.get());
+  SSL_CTX_set_verify(server.GetContext(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
+                     nullptr);
+  for (const char* const name : {"leaf", ""}) {
+    SSL* const connection = server.Accept();
+    const auto [own, others] = TTestSocket::MakePair();
+    SSL_set_fd(connection, own->GetHandle());
+    auto accepted = std::async(std::launch::async, [&] { return SSL_accept(connection); });
+    TVlSSLClient client;
+    TVlSSLClientOptions options;
+    options.TrustServerCertificate = true;
+    options.Protocols = {spTls12};
+    options.Storage = &storage;
+    options.ClientCertificateName = name;
+    client.AssignOptions(options);
+    client.InitSecureConnection(
+        {[&, socket = others](TByteView data) { socket->Send(data); },
+         [&, socket = others](std::span<std::uint8_t> target) { return socket->Receive(target); }});
+    EXPECT_EQ(ErrorOf([&] { client.SetIsSecure(true); }), seSuccess) << name;
+    EXPECT_EQ(accepted.get(), 1) << name << server.GetError();
+  }
+}
+
 // A server that accepts and then says nothing.
 class VlSSLClientOfASilentServer : public testing::Test {
  protected:
