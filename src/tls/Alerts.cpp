@@ -7,11 +7,6 @@ using enum TVlAlertDescription;
 TVlAlertLevel GetAlertLevel(TVlAlertDescription alert) {
   switch (alert) {
     case adCloseNotify:
-    case adBadCertificate:
-    case adUnsupportedCertificate:
-    case adCertificateRevoked:
-    case adCertificateExpired:
-    case adCertificateUnknown:
     case adUserCanceled:
     case adNoRenegotiation:
       return TVlAlertLevel::alWarning;

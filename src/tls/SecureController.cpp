@@ -18,9 +18,8 @@ constexpr std::size_t kBlockSize = 16384;
 // Records that bring no data cost the peer little and us a lot.
 constexpr int kMaxIdleRecords = 32;
 
-// RFC 8446, 5.5: AES-GCM keys wear out. We ask for new ones in time and end before it happens.
+// RFC 8446, 5.5: AES-GCM keys wear out.
 constexpr std::uint64_t kRecordsBeforeNewKeys = std::uint64_t{1} << 24;
-constexpr std::uint64_t kMaxRecords = 23'700'000;
 
 constexpr int kReadTimeoutCode = 503;
 
@@ -57,7 +56,10 @@ TSecureController::TSecureController(const TVlSecurityOptions& options, TSecureT
       transport_(std::move(transport)),
       recordLayer_(transport_.Send),
       layer_(createLayer(recordLayer_, options_)),
-      received_(kBlockSize) {}
+      received_(kBlockSize) {
+  // Whoever keeps the transport beyond the farewell reads on from there.
+  recordLayer_.SetReadsAhead(!options_.DisableCloseSocketOnShutdownAlert);
+}
 
 TSecureController::~TSecureController() { Close(); }
 
@@ -149,10 +151,11 @@ void TSecureController::Write(TByteView data, const TDeadline& deadline) {
 
 // False while a handshake runs. It can't begin before the lock is free again.
 bool TSecureController::TrySendData(TByteView data) {
-  bool isSent = false;
+  bool isSent = false, isOver = false;
   const auto send = [&] {
     const std::scoped_lock lock(recordLayer_.GetWriteLock());
-    if (layer_->IsHandshaking()) return;
+    isOver = isFarewellSent_;
+    if (isOver || layer_->IsHandshaking()) return;
     if (NeedsNewKeys()) layer_->SendKeyUpdate(TVlKeyUpdateRequest::kurUpdateNotRequested);
     if (NeedsEmptyRecord()) recordLayer_.Queue(TVlContentType::ctApplicationData, {});
     if (!data.empty()) recordLayer_.Queue(TVlContentType::ctApplicationData, data);
@@ -167,6 +170,7 @@ bool TSecureController::TrySendData(TByteView data) {
       throw;
     }
   });
+  if (isOver) throw EVlError(TVlErrorCode::seConnectionClosed);
   return isSent;
 }
 
@@ -247,6 +251,10 @@ void TSecureController::ReceiveRecords() {
 }
 
 void TSecureController::ProcessRecord(const TReceivedRecord& record) {
+  // RFC 8446, 5.1; older versions allow it.
+  if (record.Type != TVlContentType::ctHandshake && layer_->HasPartOfMessage() &&
+      layer_->GetProtocol() == TVlSSLProtocol::spTls13)
+    SendAlert(adUnexpectedMessage, TVlErrorCode::seUnexpectedPacketType);
   switch (record.Type) {
     case TVlContentType::ctApplicationData:
       return ProcessData(record.Text);
@@ -297,12 +305,11 @@ void TSecureController::ProcessAlert(TByteView text) {
   throw EVlError::CreateFmt(TVlErrorCode::seFailureAlert, int{text[1]});
 }
 
-// The keys that we read with wear out too. The peer's own wish is answered before our next data.
+// The keys that we read with wear out too. That is the peer's concern: one that only writes may not
+// even see our wish. His own wish is answered before our next data.
 void TSecureController::RequestNewKeys() {
   if (layer_->IsHandshaking() || layer_->GetProtocol() != TVlSSLProtocol::spTls13) return;
   const std::uint64_t records = recordLayer_.GetReceivedRecords();
-  if (records > kMaxRecords)
-    SendAlert(adUnexpectedMessage, TVlErrorCode::seErrorHandshakeProcedure);
   if (records <= kRecordsBeforeNewKeys) areKeysRequested_ = false;
   if (records <= kRecordsBeforeNewKeys || areKeysRequested_) return;
   const std::unique_lock lock(recordLayer_.GetWriteLock(), std::try_to_lock);

@@ -57,7 +57,7 @@ class TSecureController {
 
   // Begins a new handshake, which whoever reads or writes next runs; in TLS 1.3 a key update.
   void Renegotiate();
-  void Shutdown();  // says farewell
+  void Shutdown();  // says farewell; the peer may go on
   // Ends whatever other threads do here. The next Read or Write throws the error, once.
   void Close(std::exception_ptr error = nullptr) noexcept;
   void Detach() noexcept { End(false); }  // closes the session, but not the transport

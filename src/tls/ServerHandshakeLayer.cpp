@@ -1,7 +1,9 @@
 #include "tls/ServerHandshakeLayer.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
+#include <mutex>
 
 #include "tls/HandshakeProtocols.h"
 #include "tls/ServerSelection.h"
@@ -25,6 +27,8 @@ using enum TVlHandshakeType;
 // RFC 5746, 3.3: stands for an empty renegotiation_info.
 constexpr std::uint16_t kEmptyRenegotiationInfo = 0x00FF;
 
+constexpr std::size_t kMaxEarlyData = 64 * 1024;
+
 std::chrono::sys_seconds Now() {
   return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
 }
@@ -32,7 +36,13 @@ std::chrono::sys_seconds Now() {
 }  // namespace
 
 TServerHandshakeLayer::TServerHandshakeLayer(TRecordLayer& recordLayer, TVlSecurityOptions& options)
-    : THandshakeLayer(recordLayer, options, CreateHandshakeProtocol) {
+    : THandshakeLayer(recordLayer, options, CreateHandshakeProtocol),
+      ownAnswers_(options.ServerHelloExtensions) {
+  using enum TTLSExtensionType;
+  for (const TTLSExtensionType type :
+       {etSupportedVersions, etKeyShare, etPreSharedKey, etExtendedMasterSecret, etSessionTicket,
+        etRenegotiationIndication, etMaxFragmentLength, etRecordSizeLimit})
+    ownAnswers_.Remove(type);
   Expect({htClientHello});
 }
 
@@ -52,6 +62,7 @@ void TServerHandshakeLayer::AfterHandshakeMessage(TVlHandshakeType type) {
   if (type == htClientHello) {
     if (isIgnored_) {
       GetService().ClearSecrets();  // the hello begins no transcript
+      RefuseRenegotiation();
       return Expect({htClientHello});
     }
     if (GetProtocol() == TVlSSLProtocol::spTls13 && keyShare_.KeyExchange.empty())
@@ -59,6 +70,15 @@ void TServerHandshakeLayer::AfterHandshakeMessage(TVlHandshakeType type) {
     AnswerClientHello();
   }
   versionHandshake_->AfterHandshakeMessage(type);
+}
+
+// Left out, as other alerts are, when a writer is stuck because the client doesn't read.
+void TServerHandshakeLayer::RefuseRenegotiation() {
+  const std::unique_lock lock(RecordLayer.GetWriteLock(), std::chrono::seconds(1));
+  if (!lock) return;
+  RecordLayer.Queue(TVlContentType::ctAlert,
+                    std::array{WireCode(TVlAlertLevel::alWarning), WireCode(adNoRenegotiation)});
+  RecordLayer.Flush();
 }
 
 void TServerHandshakeLayer::ProcessClientHello(THandshakeMessage& message) {
@@ -85,6 +105,7 @@ void TServerHandshakeLayer::ProcessClientHello(THandshakeMessage& message) {
   if (Options.AfterClientHello &&
       !Options.AfterClientHello(Options.ClientHelloExtensions, Options.ServerHelloExtensions))
     SendAlert(adHandshakeFailure, TVlErrorCode::seSSLNegotiationCommandFailed);
+  Options.ServerHelloExtensions.RemoveUnasked(Options.ClientHelloExtensions);
 }
 
 void TServerHandshakeLayer::ChooseProtocol() {
@@ -105,17 +126,13 @@ void TServerHandshakeLayer::PrepareOwnCertificates() {
 void TServerHandshakeLayer::AnswerExtensions() {
   const TTLSHelloExtensions& received = Options.ClientHelloExtensions;
   TTLSHelloExtensions& answers = Options.ServerHelloExtensions;
-  using enum TTLSExtensionType;
-  for (const TTLSExtensionType type :
-       {etSupportedVersions, etKeyShare, etPreSharedKey, etExtendedMasterSecret, etSessionTicket,
-        etRenegotiationIndication, etMaxFragmentLength, etRecordSizeLimit})
-    answers.Remove(type);
-
+  answers = ownAnswers_;
   const auto* schemes = received.Find<TTLSSignatureAlgorithmsExtension>();
   RemoteSchemes = schemes ? schemes->GetSchemes() : std::vector<TVlSSLSignatureScheme>();
   AnswerRecordSizes();
   if (GetProtocol() == TVlSSLProtocol::spTls13) {
     if (!schemes) SendAlert(adMissingExtension, TVlErrorCode::seMissingExtension);
+    if (received.Find<TTLSEarlyDataExtension>()) RecordLayer.SkipEarlyData(kMaxEarlyData);
     answers.FindOrAdd<TTLSSupportedVersionsExtension>().Versions = {TVlSSLProtocol::spTls13};
     return;
   }

@@ -23,6 +23,7 @@ class TServerHandshakeLayer final : public THandshakeLayer {
   void AfterHandshakeMessage(TVlHandshakeType type) override;
 
   void ProcessClientHello(THandshakeMessage& message);
+  void RefuseRenegotiation();
   void ChooseProtocol();
   void PrepareOwnCertificates();
   void AnswerExtensions();
@@ -42,6 +43,7 @@ class TServerHandshakeLayer final : public THandshakeLayer {
   THelloRandom MakeRandom() const;
   void SendServerHello(TExtensionPlace place, const THelloRandom& random);
 
+  TTLSHelloExtensions ownAnswers_;  // with which the answers to each hello begin
   TClientHello hello_;
   bool isIgnored_ = false;  // a hello that nobody asked for
   std::atomic<bool> isHelloRequested_ = false;

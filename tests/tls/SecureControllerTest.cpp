@@ -48,11 +48,13 @@ class TFixedLayer final : public THandshakeLayer {
   void AfterHandshakeMessage(TVlHandshakeType) override {}
 };
 
-std::unique_ptr<TSecureController> MakeController(std::shared_ptr<TTestSocket> socket,
-                                                  const TRecordKeys& keys = Tls13Keys()) {
+std::unique_ptr<TSecureController> MakeController(
+    std::shared_ptr<TTestSocket> socket, const TRecordKeys& keys = Tls13Keys(),
+    const std::function<void(TVlSecurityOptions&)>& change = [](auto&) {}) {
   TVlSecurityOptions options;
   options.Protocols = {keys.Protocol};
   options.CipherSuites = {keys.CipherAlgorithm};
+  change(options);
   return std::make_unique<TSecureController>(
       options, TTestSocket::MakeTransport(std::move(socket)),
       [&](TRecordLayer& recordLayer, TVlSecurityOptions& ownOptions) {
@@ -148,6 +150,42 @@ TEST_F(SecureController, AnswersEachFaultWithItsAlert) {
     EXPECT_FALSE(peer.ReceiveAlert()) << name;
     EXPECT_FALSE(controller->GetConnected()) << name;
   }
+}
+
+// RFC 8446, 5.1.
+TEST_F(SecureController, TakesNoOtherRecordBetweenThePartsOfAMessage) {
+  peer_.Send(ctHandshake, TBytes{24, 0});
+  peer_.Send(ctApplicationData, TBytes{1});
+  EXPECT_EQ(ReadError(*controller_), TVlErrorCode::seUnexpectedPacketType);
+  EXPECT_EQ(peer_.ReceiveAlert(), adUnexpectedMessage);
+}
+
+TEST_F(SecureController, WritesNothingAfterItsFarewellButGoesOnReading) {
+  controller_->Shutdown();
+  EXPECT_THROW(controller_->Write(TBytes{1}, Soon()), EVlError);
+  peer_.Send(ctApplicationData, TBytes{5});
+  TBytes target(1);
+  EXPECT_EQ(controller_->Read(target, Soon()), 1u);
+}
+
+// Its owner may go on with it in plain text.
+TEST_F(SecureController, LeavesWhatFollowsTheFarewellInTheTransport) {
+  const auto [own, others] = TTestSocket::MakePair();
+  const auto controller = MakeController(
+      own, Tls13Keys(), [](auto& options) { options.DisableCloseSocketOnShutdownAlert = true; });
+  TBytes sent;
+  TRecordLayer records([&](TByteView bytes) { sent.assign(bytes.begin(), bytes.end()); });
+  records.SetLocalKeys(Tls13Keys());
+  records.Queue(ctApplicationData, TBytes{1, 2});
+  records.Queue(ctAlert, TBytes{1, 0});
+  records.Flush();
+  sent.insert(sent.end(), {'p', 'l', 'a', 'i', 'n'});
+  others->Send(sent);
+  EXPECT_EQ(ReadError(*controller), TVlErrorCode::seSuccess);
+  ASSERT_TRUE(own->Wait(Soon()));
+  TBytes rest(100);
+  rest.resize(own->Receive(rest));
+  EXPECT_TRUE(std::ranges::equal(rest, AsBytes("plain")));
 }
 
 TEST_F(SecureController, EndsFloodsOfRecordsWithoutData) {

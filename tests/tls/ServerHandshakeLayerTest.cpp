@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <openssl/err.h>
 
 #include <csignal>
 #include <thread>
@@ -92,6 +93,7 @@ class TOpenSSLClient {
     Connection.reset(SSL_new(Context.get()));
     SSL_set_fd(Connection.get(), socket);
     if (session_) SSL_set_session(Connection.get(), session_.get());
+    if (!EarlyData.empty()) SendEarlyData();
     return SSL_connect(Connection.get()) == 1 && Echo();
   }
   bool Echo() {
@@ -104,10 +106,21 @@ class TOpenSSLClient {
     session_.reset(SSL_get1_session(Connection.get()));
   }
 
+  TBytes EarlyData;  // sent together with the next hello that resumes a session
   std::unique_ptr<SSL_CTX, TFreeWith<SSL_CTX_free>> Context{SSL_CTX_new(TLS_client_method())};
   std::unique_ptr<SSL, TFreeWith<SSL_free>> Connection;
 
  private:
+  void SendEarlyData() {
+    SSL_SESSION_set_max_early_data(session_.get(), 1 << 20);
+    for (TByteView rest = EarlyData; !rest.empty();) {
+      std::size_t written = 0;
+      const TByteView part = rest.first(std::min<std::size_t>(rest.size(), 16384));
+      if (SSL_write_early_data(Connection.get(), part.data(), part.size(), &written) != 1) return;
+      rest = rest.subspan(written);
+    }
+  }
+
   std::unique_ptr<SSL_SESSION, TFreeWith<SSL_SESSION_free>> session_;
 };
 
@@ -214,6 +227,11 @@ TEST_F(ServerHandshakeLayer, RenegotiatesOnlyWhereItIsAllowed) {
     if (isAllowed) {
       EXPECT_EQ(SSL_do_handshake(connection), 1);
       EXPECT_TRUE(client_.Echo());
+    } else {
+      const timeval soon{1, 0};
+      ::setsockopt(others->GetHandle(), SOL_SOCKET, SO_RCVTIMEO, &soon, sizeof soon);
+      EXPECT_EQ(SSL_do_handshake(connection), -1);
+      EXPECT_EQ(ERR_GET_REASON(ERR_get_error()), SSL_R_NO_RENEGOTIATION);
     }
     SSL_shutdown(connection);
     others->Shutdown();
@@ -263,6 +281,22 @@ TEST_F(ServerHandshakeLayer, SpeaksTheOldestVersionsWithOurClient) {
     EXPECT_TRUE(std::ranges::equal(answer, AsBytes("ping")));
     EXPECT_EQ(client->GetSessionInfo().CipherAlgorithm, suite);
     client->Shutdown();
+  }
+}
+
+// RFC 8446, 4.2.10: of a client that believes it may send data before the server's answer.
+TEST_F(ServerHandshakeLayer, SkipsEarlyDataUpToALimit) {
+  const struct {
+    std::size_t Size;
+    const char* Groups;
+    bool IsAccepted;
+  } cases[] = {{10'000, "X25519", true}, {10'000, "X448:P-384", true}, {200'000, "X25519", false}};
+  for (const auto& [size, groups, isAccepted] : cases) {
+    client_ = TOpenSSLClient();
+    SSL_CTX_set1_groups_list(client_.Context.get(), groups);
+    ASSERT_TRUE(Connect());
+    client_.EarlyData = TBytes(size);
+    EXPECT_EQ(Connect(), isAccepted) << size << groups;
   }
 }
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <openssl/err.h>
 
+#include <csignal>
 #include <future>
 #include <thread>
 
@@ -337,6 +339,33 @@ TEST(VlSSLClientThreads, NegotiateAnewWhileOthersSendAndReceive) {
   EXPECT_EQ(handshakes.back(), 2);
 }
 
+// The handshake with a server by another hand: what it says against it, or 0.
+int ConnectTo(TOpenSSLServer& server, const TVlSSLClientOptions& options) {
+  std::signal(SIGPIPE, SIG_IGN);  // OpenSSL writes to a client that is gone
+  SSL* const connection = server.Accept();
+  const auto [own, others] = TTestSocket::MakePair();
+  SSL_set_fd(connection, own->GetHandle());
+  auto accepted = std::async(std::launch::async, [&] {
+    return SSL_accept(connection) == 1 ? 0 : ERR_GET_REASON(ERR_peek_error());
+  });
+  TVlSSLClient client;
+  client.AssignOptions(options);
+  client.InitSecureConnection(
+      {[socket = others](TByteView data) { socket->Send(data); },
+       [socket = others](std::span<std::uint8_t> target) { return socket->Receive(target); }});
+  ErrorOf([&] { client.SetIsSecure(true); });
+  others->Shutdown();
+  return accepted.get();
+}
+
+// As a warning, which it once was, some servers pass over it.
+TEST(VlSSLClientAlert, TellsAServerThatItsCertificateIsRefused) {
+  TOpenSSLServer server(TTestCertificate::RSA());
+  TVlSSLClientOptions options;
+  options.ServerName = "localhost";
+  EXPECT_EQ(ConnectTo(server, options), SSL_R_SSLV3_ALERT_BAD_CERTIFICATE);
+}
+
 TEST(VlSSLClientCertificate, IsShownWithItsIssuersToAServerThatKnowsOnlyTheRoot) {
   const auto tomorrow =
       std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
@@ -358,22 +387,11 @@ TEST(VlSSLClientCertificate, IsShownWithItsIssuersToAServerThatKnowsOnlyTheRoot)
   SSL_CTX_set_verify(server.GetContext(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
                      nullptr);
   for (const char* const name : {"leaf", ""}) {
-    SSL* const connection = server.Accept();
-    const auto [own, others] = TTestSocket::MakePair();
-    SSL_set_fd(connection, own->GetHandle());
-    auto accepted = std::async(std::launch::async, [&] { return SSL_accept(connection); });
-    TVlSSLClient client;
     TVlSSLClientOptions options;
     options.TrustServerCertificate = true;
-    options.Protocols = {spTls12};
     options.Storage = &storage;
     options.ClientCertificateName = name;
-    client.AssignOptions(options);
-    client.InitSecureConnection(
-        {[&, socket = others](TByteView data) { socket->Send(data); },
-         [&, socket = others](std::span<std::uint8_t> target) { return socket->Receive(target); }});
-    EXPECT_EQ(ErrorOf([&] { client.SetIsSecure(true); }), seSuccess) << name;
-    EXPECT_EQ(accepted.get(), 1) << name << server.GetError();
+    EXPECT_EQ(ConnectTo(server, options), 0) << name;
   }
 }
 

@@ -6,6 +6,7 @@
 #include "TestSocket.h"
 #include "tls/VlSSLClient.h"
 #include "tls/VlSSLServer.h"
+#include "tls/extensions/FlagExtensions.h"
 #include "tls/extensions/NameExtensions.h"
 
 namespace vornask {
@@ -111,6 +112,27 @@ TEST(VlSSLServer, LetsItsOwnerReadAndAnswerTheHello) {
     const auto& answers = client.GetConnection()->GetController()->GetServerHelloExtensions();
     EXPECT_EQ(answers.Find<TTLSApplicationLayerProtocolNegotiationExtension>()->ProtocolNames,
               std::vector<std::string>{"http/1.1"});
+  }
+}
+
+// RFC 8446, 4.2: a client refuses answers to what it didn't ask for. After a HelloRetryRequest a
+// second hello comes.
+TEST(VlSSLServer, AnswersOnlyWhatWasAskedAndEachHelloAnew) {
+  for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
+    TTestServer server;
+    server.Options.ServerHelloExtensions.FindOrAdd<TTLSChannelIdExtension>();
+    server.Options.SupportedKExNamedGroups = {TVlKExNamedGroupType::kex_secp256r1};
+    std::vector<std::size_t> counts;
+    server.Options.AfterClientHello = [&](const auto&, TTLSHelloExtensions& answers) {
+      counts.push_back(answers.GetCount());
+      answers.FindOrAdd<TTLSApplicationLayerProtocolNegotiationExtension>().ProtocolNames = {"h2"};
+      return true;
+    };
+    TVlSSLClient client;
+    client.SetTarget({.HostName = "localhost", .Port = server.Open()});
+    EXPECT_EQ(Ask(client, TrustingOptions({protocol})), "ping\n");
+    EXPECT_EQ(counts.size(), protocol == spTls13 ? 2u : 1u);
+    EXPECT_EQ(counts.front(), counts.back());
   }
 }
 

@@ -83,6 +83,18 @@ void TTLSHelloExtensions::Remove(TTLSExtensionType type) {
   if (const TTLSHelloExtension* found = Find(type)) items_.Remove(*found);
 }
 
+void TTLSHelloExtensions::RemoveUnasked(const TTLSHelloExtensions& hello) {
+  for (std::size_t i = GetCount(); i-- > 0;) {
+    const std::uint16_t code = items_[i].GetExtensionCode();
+    const bool isAsked = std::any_of(hello.begin(), hello.end(), [&](const auto& asked) {
+      return asked->GetExtensionCode() == code;
+    });
+    // RFC 5746, 3.3: a cipher suite may ask for it too.
+    if (!isAsked && items_[i].GetExtensionType() != TTLSExtensionType::etRenegotiationIndication)
+      items_.Delete(i);
+  }
+}
+
 void TTLSHelloExtensions::WriteExtensions(TByteWriter& writer, TExtensionPlace place,
                                           TVlSSLProtocol protocol) const {
   const bool isAnswer = place != TExtensionPlace::ClientHello;

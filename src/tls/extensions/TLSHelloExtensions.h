@@ -32,6 +32,8 @@ class TTLSHelloExtensions {
     return result;
   }
   void Remove(TTLSExtensionType type);  // nothing happens when it is absent
+  // For a server's answers: a client refuses those to what it didn't send.
+  void RemoveUnasked(const TTLSHelloExtensions& hello);
 
   // The block of extensions behind its length. Those that don't belong into the message are left
   // out, and without any the block is too, but for messages that must have one. A ClientHello

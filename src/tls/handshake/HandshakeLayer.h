@@ -39,6 +39,7 @@ class THandshakeLayer : public THandshakeState {
   void ProcessHandshakeRecord(TByteView text);
   void ProcessChangeCipherSpec(TByteView text);
   bool IsHandshaking() const { return handshaking_; }
+  bool HasPartOfMessage() const { return !pending_.empty(); }
   // During a handshake only for a client that renegotiates, until the server has heard of it.
   bool IsDataAllowed() const;
 

@@ -15,6 +15,10 @@ std::size_t MaxExpansion(TVlSSLProtocol protocol) {
   return protocol == TVlSSLProtocol::spTls13 ? 256 : 1024;
 }
 
+std::size_t GetRecordSize(TByteView header) {
+  return RecordHeaderSize + header[3] * std::size_t{256} + header[4];
+}
+
 }  // namespace
 
 void TRecordLayer::SetProtocol(TVlSSLProtocol protocol) {
@@ -46,29 +50,41 @@ void TRecordLayer::Queue(TVlContentType type, TByteView data) {
   do {
     const TByteView text = data.first(std::min(data.size(), maxSent_));
     data = data.subspan(text.size());
-    const std::size_t needed = outgoingEnd_ + text.size() + MaxRecordOverhead;
-    if (outgoing_.size() < needed) outgoing_.resize(needed);
-    outgoingEnd_ += protection.Protect(type, text, std::span(outgoing_).subspan(outgoingEnd_));
+    ReserveOutgoing(outgoingEnd_ + text.size() + MaxRecordOverhead);
+    outgoingEnd_ += protection.Protect(
+        type, text, {outgoing_.get() + outgoingEnd_, outgoingSize_ - outgoingEnd_});
     if (outgoingEnd_ >= kFlushAt) Flush();
   } while (!data.empty());
+}
+
+void TRecordLayer::ReserveOutgoing(std::size_t size) {
+  if (size <= outgoingSize_) return;
+  outgoingSize_ = std::max(size, 2 * outgoingSize_);
+  auto larger = std::make_unique_for_overwrite<std::uint8_t[]>(outgoingSize_);
+  std::copy_n(outgoing_.get(), outgoingEnd_, larger.get());
+  outgoing_ = std::move(larger);
 }
 
 void TRecordLayer::Flush() {
   const std::lock_guard guard(writeLock_);
   if (outgoingEnd_ == 0) return;
   // Forgotten before it is sent: after a failure nobody knows how much of it left.
-  const TByteView records = std::span(outgoing_).first(std::exchange(outgoingEnd_, 0));
-  send_(records);
+  send_({outgoing_.get(), std::exchange(outgoingEnd_, 0)});
 }
 
 std::span<std::uint8_t> TRecordLayer::GetSpace() {
-  if (incoming_.empty()) incoming_.resize(kReadAhead);
-  if (incoming_.size() - incomingEnd_ < MaxRecordText + MaxRecordOverhead) {
-    std::copy(incoming_.begin() + incomingBegin_, incoming_.begin() + incomingEnd_,
-              incoming_.begin());
+  if (!incoming_) incoming_ = std::make_unique_for_overwrite<std::uint8_t[]>(kReadAhead);
+  if (kReadAhead - incomingEnd_ < MaxRecordText + MaxRecordOverhead) {
+    const auto received = GetReceived();
+    std::copy(received.begin(), received.end(), incoming_.get());
     incomingEnd_ -= std::exchange(incomingBegin_, 0);
   }
-  return std::span(incoming_).subspan(incomingEnd_);
+  const std::span space(incoming_.get() + incomingEnd_, kReadAhead - incomingEnd_);
+  if (readsAhead_) return space;
+  const TByteView begun = GetReceived();
+  const std::size_t size =
+      begun.size() < RecordHeaderSize ? RecordHeaderSize : GetRecordSize(begun);
+  return space.first(size - begun.size());
 }
 
 // The length of the whole record. Already the header ends a session that can't be one, lest it
@@ -76,10 +92,11 @@ std::span<std::uint8_t> TRecordLayer::GetSpace() {
 std::size_t TRecordLayer::CheckHeader(TByteView header) const {
   if (TVlLayersHelper::ContentTypeFromCode(header[0]) == TVlContentType::ctUnknown)
     SendAlert(TVlAlertDescription::adUnexpectedMessage, TVlErrorCode::seUnknownMessageType);
-  const std::size_t length = header[3] * std::size_t{256} + header[4];
-  if (length > GetMaxReceived() + (remoteKeys_ ? MaxExpansion(*remoteKeys_) : 0))
+  const std::size_t size = GetRecordSize(header);
+  const auto keys = earlyDataLeft_ > 0 ? TVlSSLProtocol::spTls13 : remoteKeys_;
+  if (size > RecordHeaderSize + GetMaxReceived() + (keys ? MaxExpansion(*keys) : 0))
     SendAlert(TVlAlertDescription::adRecordOverflow, TVlErrorCode::seInvalidMessageLength);
-  return RecordHeaderSize + length;
+  return size;
 }
 
 // Under the keys of TLS 1.3 two records may be plain: the ChangeCipherSpec for old middleboxes
@@ -94,21 +111,39 @@ bool TRecordLayer::IsPlain(TByteView record) const {
           record[RecordHeaderSize] == WireCode(TVlAlertLevel::alFatal));
 }
 
-std::optional<TReceivedRecord> TRecordLayer::ReadRecord() {
-  const auto received = std::span(incoming_).subspan(incomingBegin_, incomingEnd_ - incomingBegin_);
+// Empty until all of it is there.
+std::span<std::uint8_t> TRecordLayer::TakeRecord() {
+  const auto received = GetReceived();
   if (received.size() < RecordHeaderSize) return {};
   const std::size_t size = CheckHeader(received.first(RecordHeaderSize));
   if (received.size() < size) return {};
-  const std::span<std::uint8_t> record = received.first(size);
   incomingBegin_ += size;
+  return received.first(size);
+}
 
-  TReceivedRecord result{};
-  const auto text = (IsPlain(record) ? *plainRemote_ : *remote_).Unprotect(result.Type, record);
-  if (!text) SendAlert(TVlAlertDescription::adBadRecordMac, TVlErrorCode::seCorruptMessage);
-  if (text->size() > GetMaxReceived())
-    SendAlert(TVlAlertDescription::adRecordOverflow, TVlErrorCode::seInvalidMessageLength);
-  result.Text = *text;
-  return result;
+bool TRecordLayer::TrySkip(TByteView record, bool isReadable) {
+  if (earlyDataLeft_ < record.size() ||
+      TVlLayersHelper::ContentTypeFromCode(record[0]) != TVlContentType::ctApplicationData)
+    return false;
+  // Without keys, a second hello is under way.
+  const bool isSkipped = !remoteKeys_ || !isReadable;
+  earlyDataLeft_ -= isSkipped ? record.size() : earlyDataLeft_;
+  return isSkipped;
+}
+
+std::optional<TReceivedRecord> TRecordLayer::ReadRecord() {
+  while (true) {
+    const std::span<std::uint8_t> record = TakeRecord();
+    if (record.empty()) return {};
+    TReceivedRecord result{};
+    const auto text = (IsPlain(record) ? *plainRemote_ : *remote_).Unprotect(result.Type, record);
+    if (TrySkip(record, text.has_value())) continue;
+    if (!text) SendAlert(TVlAlertDescription::adBadRecordMac, TVlErrorCode::seCorruptMessage);
+    if (text->size() > GetMaxReceived())
+      SendAlert(TVlAlertDescription::adRecordOverflow, TVlErrorCode::seInvalidMessageLength);
+    result.Text = *text;
+    return result;
+  }
 }
 
 }  // namespace vornask

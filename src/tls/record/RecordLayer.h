@@ -52,10 +52,21 @@ class TRecordLayer {
   // As we announced it. It counts for protected records only (RFC 8449, 4).
   void SetMaxReceivedLength(std::size_t length) { maxReceived_ = length; }
   std::uint64_t GetReceivedRecords() const { return remote_ ? remote_->GetSequence() : 0; }
+  // RFC 8446, 4.2.10: a client may send data that we can't read before it knows our answer. So much
+  // of it is passed over, up to the first record that can be read.
+  void SkipEarlyData(std::size_t limit) { earlyDataLeft_ = limit; }
+  // False: what follows a record stays in the transport until the record is read.
+  void SetReadsAhead(bool value) { readsAhead_ = value; }
 
  private:
   std::size_t CheckHeader(TByteView header) const;
+  std::span<std::uint8_t> TakeRecord();
   bool IsPlain(TByteView record) const;
+  void ReserveOutgoing(std::size_t size);
+  bool TrySkip(TByteView record, bool isReadable);
+  std::span<std::uint8_t> GetReceived() const {
+    return {incoming_.get() + incomingBegin_, incomingEnd_ - incomingBegin_};
+  }
   std::size_t GetMaxReceived() const { return remote_ ? maxReceived_ : MaxRecordText; }
 
   TSend send_;
@@ -66,8 +77,11 @@ class TRecordLayer {
   std::unique_ptr<TRecordProtection> local_, remote_;
   std::optional<TVlSSLProtocol> localKeys_, remoteKeys_;  // which version they are for
   std::size_t maxSent_ = MaxRecordText, maxReceived_ = MaxRecordText;
-  TBytes outgoing_, incoming_;
-  std::size_t outgoingEnd_ = 0, incomingBegin_ = 0, incomingEnd_ = 0;
+  std::size_t earlyDataLeft_ = 0;
+  bool readsAhead_ = true;
+  // Memory that nobody fills in advance: most connections need little of it.
+  std::unique_ptr<std::uint8_t[]> outgoing_, incoming_;
+  std::size_t outgoingSize_ = 0, outgoingEnd_ = 0, incomingBegin_ = 0, incomingEnd_ = 0;
 };
 
 }  // namespace vornask
