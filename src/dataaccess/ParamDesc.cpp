@@ -18,6 +18,12 @@ TBlob* BlobOf(const TVariant& value) {
 
 }  // namespace
 
+void TParamDesc::Assign(const TParamDesc& source) {
+  std::vector<TVariant> values = std::move(values_);
+  *this = source;
+  values_ = std::move(values);
+}
+
 void TParamDesc::SetDataType(TDataType type) {
   if (type == dataType_) return;
   if (GetArraySize() > 1 || BlobOf(values_.front())) values_.assign(values_.size(), {});

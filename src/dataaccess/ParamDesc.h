@@ -23,6 +23,9 @@ class TParamDesc {
   TParamDesc() : values_(1) {}
   virtual ~TParamDesc() = default;
 
+  void Assign(const TParamDesc& source);           // all but its values
+  void Clear() { values_.assign(1, TVariant()); }  // one value again, and none
+
   const std::string& GetName() const { return name_; }
   void SetName(std::string_view name) { name_ = name; }
   TDataType GetDataType() const { return dataType_; }

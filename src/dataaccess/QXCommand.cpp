@@ -42,6 +42,29 @@ std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dia
   return std::nullopt;
 }
 
+// The text with what `write` answers for its name in place of each parameter.
+template <class TWrite>
+std::string RewriteMarkers(std::string_view text, const TSQLInfo& dialect, TWrite write) {
+  if (text.find_first_of(":?") == std::string_view::npos) return std::string(text);
+  TSQLParser parser(text);
+  parser.SkipBlanks = false;
+  parser.UpperKeywords = false;
+  std::string sql;
+  std::size_t copied = 0;
+  int markers = 0;
+  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
+    if (code != lxColon && code != lxQuestionMark) continue;
+    const auto position = static_cast<std::size_t>(parser.PrevPos());
+    std::optional<std::string> name = ReadParamName(parser, dialect, code);
+    const int number = markers++;
+    if (!name) continue;
+    sql.append(text.substr(copied, position - copied));
+    sql += write(name->empty() ? "p" + std::to_string(number) : *name);
+    copied = static_cast<std::size_t>(parser.CurrPos());
+  }
+  return sql.append(text.substr(copied));
+}
+
 void RollBackBatch(TQXTransaction& transaction, const std::string& savepoint, bool whole) {
   try {
     if (!savepoint.empty()) transaction.RollbackToSavepoint(savepoint);
@@ -78,26 +101,15 @@ void TQXCommand::SetSQL(std::string_view text) {
 
 std::string TQXCommand::ParseSQL(std::string_view text) {
   if (paramCheck_) params_.Clear();
-  if (text.find_first_of(":?") == std::string_view::npos) return std::string(text);
+  return RewriteMarkers(text, GetSQLInfo(), [this](const std::string& name) {
+    if (paramCheck_) AddParam().SetName(name);
+    return "?";
+  });
+}
 
-  TSQLParser parser(text);
-  parser.SkipBlanks = false;
-  parser.UpperKeywords = false;
-  std::string sql;
-  std::size_t copied = 0;
-  int markers = 0;
-  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
-    if (code != lxColon && code != lxQuestionMark) continue;
-    const auto position = static_cast<std::size_t>(parser.PrevPos());
-    std::optional<std::string> name = ReadParamName(parser, GetSQLInfo(), code);
-    const int number = markers++;
-    if (!name) continue;
-    sql.append(text.substr(copied, position - copied)) += '?';
-    copied = static_cast<std::size_t>(parser.CurrPos());
-    if (paramCheck_)
-      params_.Add(CreateParamDesc()).SetName(name->empty() ? "p" + std::to_string(number) : *name);
-  }
-  return sql.append(text.substr(copied));
+std::string TQXCommand::ParseSQL(std::string_view text, std::string_view prefix) {
+  return RewriteMarkers(text, GetSQLInfo(),
+                        [&](const std::string& name) { return std::string(prefix) + name; });
 }
 
 TParsedSQLType TQXCommand::ParseSQLType(std::string_view text) {
@@ -165,8 +177,11 @@ void TQXCommand::ExecuteBatch(std::int32_t iterations, std::int32_t offset) {
     if (ownsTransaction) transaction.Commit();
   } catch (...) {
     RollBackBatch(transaction, savepoint, ownsTransaction);
+    if (AfterBatchExecute) AfterBatchExecute(false);
     throw;
   }
+  if (lock) lock.unlock();
+  if (AfterBatchExecute) AfterBatchExecute(true);
 }
 
 constexpr TOptionField<TQXCommand> TQXCommand::kOptions[] = {

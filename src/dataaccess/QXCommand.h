@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -79,6 +80,7 @@ class TQXCommand {
   // it changed before a failure is taken back where the provider asks for that.
   virtual void ExecuteBatch(std::int32_t iterations, std::int32_t offset);
   void ExecuteOnce();  // for single parameters, whatever ran before
+  std::function<void(bool success)> AfterBatchExecute;
   virtual void Close() {}
 
   virtual TCursorState GetCursorState() const = 0;
@@ -86,9 +88,12 @@ class TQXCommand {
   TCommandType GetCommandType() const { return commandType_; }
   void SetCommandType(TCommandType type) { commandType_ = type; }
   TParsedSQLType GetParsedSQLType() const { return parsedSQLType_; }
+  // The kind of any statement, told from its first word.
+  TParsedSQLType ParseSQLType(std::string_view text);
   virtual bool IsDMLStatement();  // can run as a batch
 
   TParamDescs& GetParams() { return params_; }
+  TParamDesc& AddParam() { return params_.Add(CreateParamDesc()); }
 
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;
@@ -96,8 +101,8 @@ class TQXCommand {
  protected:
   // The text with its markers (?, :name) rewritten as "?"; fills the parameters.
   virtual std::string ParseSQL(std::string_view text);
-  // The kind of a statement, told from its first word.
-  TParsedSQLType ParseSQLType(std::string_view text);
+  // The same with their names behind a prefix, as other databases write them: @name.
+  std::string ParseSQL(std::string_view text, std::string_view prefix);
   virtual std::unique_ptr<TParamDesc> CreateParamDesc() const;
   virtual std::unique_ptr<TSQLInfo> CreateSQLInfo() const = 0;
 

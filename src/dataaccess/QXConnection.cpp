@@ -121,6 +121,14 @@ TVariant TQXConnection::GetProp(TOption code) const {
   return 0;
 }
 
+void TQXConnection::Assign(const TQXConnection& source) {
+  for (TOption code = prUsername; code <= prTimeKind; ++code)
+    if (VisitOption(*this, code, [](const auto&) {})) SetProp(code, source.GetProp(code));
+  for (const auto& [param, _] : source.providerParams_.GetEntries())
+    if (providerParams_.Find(param->Code)) SetProp(param->Code, source.GetProp(param->Code));
+  OnError = source.OnError;
+}
+
 TQXTransaction& TQXConnection::GetInternalTransaction() {
   if (!internalTransaction_) {
     internalTransaction_ = CreateTransaction();
@@ -142,24 +150,62 @@ TSQLInfo& TQXConnection::GetSQLInfo() {
 void TQXConnection::ReturnToPool(std::unique_ptr<TQXConnection> connection) {
   Assert(connection && connection->HasPool(), "The connection belongs to no pool");
   const std::shared_ptr<TQXConnectionPool> pool = connection->poolLease_->Pool();
+  connection->OnError = nullptr;
   pool->PutConnection(std::move(connection));
 }
 
-void TQXConnection::ExecuteSQL(std::string_view text) {
-  const std::unique_ptr<TQXCommand> command = CreateCommand();
+// ---- Statements without parameters
+
+std::unique_ptr<TQXCommand> TQXConnection::GetSQLCommand() {
+  {
+    const std::lock_guard lock(idleLock_);
+    if (idleSQLCommand_) return std::move(idleSQLCommand_);
+  }
+  std::unique_ptr<TQXCommand> command = CreateCommand();
   command->SetConnection(this);
+  return command;
+}
+
+void TQXConnection::ReleaseSQLCommand(std::unique_ptr<TQXCommand> command) {
+  if (!command) return;
+  command->Unprepare();  // unread rows would keep their table locked
+  const std::lock_guard lock(idleLock_);
+  if (!idleSQLCommand_) idleSQLCommand_ = std::move(command);
+}
+
+std::unique_ptr<TQXRecordSet> TQXConnection::GetSQLRecordSet() {
+  {
+    const std::lock_guard lock(idleLock_);
+    if (idleSQLRecordSet_) return std::move(idleSQLRecordSet_);
+  }
+  std::unique_ptr<TQXRecordSet> records = CreateRecordSet();
+  records->SetConnection(this);
+  records->SetProp(prInlineLongValues, false);
+  records->SetProp(prFetchAllOnExecute, true);
+  return records;
+}
+
+void TQXConnection::ReleaseSQLRecordSet(std::unique_ptr<TQXRecordSet> recordSet) {
+  if (!recordSet) return;
+  recordSet->Close();
+  const std::lock_guard lock(idleLock_);
+  if (!idleSQLRecordSet_) idleSQLRecordSet_ = std::move(recordSet);
+}
+
+void TQXConnection::ExecuteSQL(std::string_view text) {
+  std::unique_ptr<TQXCommand> command = GetSQLCommand();
   command->SetSQL(text);
   command->Execute();
+  ReleaseSQLCommand(std::move(command));
 }
 
 std::unique_ptr<TQXRecordSet> TQXConnection::OpenSQL(std::string_view text) {
-  std::unique_ptr<TQXRecordSet> records = CreateRecordSet();
-  records->SetConnection(this);
+  std::unique_ptr<TQXRecordSet> records = GetSQLRecordSet();
   records->SetSQL(text);
-  records->SetProp(prFetchAllOnExecute, true);
   records->Open();
-  if (records->GetRecordCount() == 0) return nullptr;
-  return records;
+  if (records->GetRecordCount() > 0) return records;
+  ReleaseSQLRecordSet(std::move(records));
+  return nullptr;
 }
 
 }  // namespace vornask

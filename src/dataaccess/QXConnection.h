@@ -6,11 +6,15 @@
 
 #include <chrono>
 #include <cstdint>
+#include <exception>
+#include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
 
 #include "dataaccess/ConnectionParams.h"
+#include "foundation/Exceptions.h"
 #include "foundation/TransportOptions.h"
 #include "foundation/Variant.h"
 
@@ -25,6 +29,14 @@ class TQXMetaData;
 class TQXRecordSet;
 class TQXTransaction;
 class TSQLInfo;
+
+// A lost connection was opened again. What was under way in it is gone and must begin anew.
+class EFailOver : public Exception {
+ public:
+  explicit EFailOver(std::uint8_t mode) : Exception(""), Mode(mode) {}
+
+  std::uint8_t Mode;  // as OnError left it
+};
 
 class TQXConnection {
  public:
@@ -46,6 +58,18 @@ class TQXConnection {
   bool GetConnected() const { return connected_; }
   bool GetIsValid() const { return isValid_; }
 
+  // Whoever works on the connection may hand its failures to ProcessError, which asks OnError what
+  // to do. With `retry`, it connects anew, and asks again, `retry` being true already, until that
+  // succeeds or OnError gives up. With `failOver` as well, success ends in EFailOver. Without the
+  // hook nothing happens, nor does anything in a call that comes from a hook. `context` is the
+  // caller's.
+  void ProcessError(const std::exception& error, void* context = nullptr);
+  std::function<void(const std::exception& error, void* context, bool& retry, bool& failOver,
+                     std::int32_t retryCount, std::uint8_t& mode)>
+      OnError;
+  std::function<void()> OnConnectionLost;  // OnError gave up after a retry
+  std::function<void()> OnReconnected;
+
   std::chrono::steady_clock::time_point GetConnectTime() const { return connectTime_; }
 
   // Gives a connection that belongs to a pool back to it, which keeps or closes it.
@@ -56,11 +80,20 @@ class TQXConnection {
   // parameters of the provider.
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;
+  // Takes over the options and OnError of another connection.
+  void Assign(const TQXConnection& source);
 
   // Runs a statement for which nobody needs parameters. OpenSQL answers the rows in a record set
   // that is open, or null when there are none.
   void ExecuteSQL(std::string_view text);
   std::unique_ptr<TQXRecordSet> OpenSQL(std::string_view text);
+
+  // A command or record set on this connection for such statements. One that is given back serves
+  // the next caller.
+  std::unique_ptr<TQXCommand> GetSQLCommand();
+  void ReleaseSQLCommand(std::unique_ptr<TQXCommand> command);
+  std::unique_ptr<TQXRecordSet> GetSQLRecordSet();
+  void ReleaseSQLRecordSet(std::unique_ptr<TQXRecordSet> recordSet);
 
   // Made on first use and owned by the connection.
   TQXTransaction& GetInternalTransaction();
@@ -90,6 +123,8 @@ class TQXConnection {
   template <class Connection, class Visitor>
   static bool VisitOption(Connection& connection, TOption code, Visitor visit);
 
+  bool Reconnect(bool isFirstTry);
+
   std::chrono::steady_clock::time_point connectTime_;
   bool convertEOL_ = false;
   bool enableBCD_ = false;
@@ -101,6 +136,11 @@ class TQXConnection {
   std::unique_ptr<TQXMapRules> mapRules_;
   std::unique_ptr<TSQLInfo> sqlInfo_;
   std::unique_ptr<TPoolLease> poolLease_;
+  bool inProcessError_ = false;
+
+  std::mutex idleLock_;  // guards the two that wait for a caller
+  std::unique_ptr<TQXCommand> idleSQLCommand_;
+  std::unique_ptr<TQXRecordSet> idleSQLRecordSet_;
 };
 
 }  // namespace vornask

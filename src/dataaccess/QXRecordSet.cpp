@@ -211,14 +211,7 @@ void TQXRecordSet::GetPriorRecord() { uniDirectional_ ? SetToBegin() : TMemData:
 // ---- The table that is changed, and its fields
 
 std::vector<std::string> TQXRecordSet::SplitNames(std::string_view names) const {
-  std::vector<std::string> result;
-  while (!names.empty()) {
-    const std::size_t end = std::min(names.find_first_of(";,"), names.size());
-    const std::string_view name = Trim(names.substr(0, end));
-    if (!name.empty()) result.push_back(command_->GetSQLInfo().NormalizeName(name, false, true));
-    names.remove_prefix(std::min(end + 1, names.size()));
-  }
-  return result;
+  return command_->GetSQLInfo().NamesToList(names, true);
 }
 
 const TQXTableInfo* TQXRecordSet::GetUpdatingTableInfo() {

@@ -125,7 +125,6 @@ class TQXRecordSet : public TMemData {
 
   TFieldMapping Mapping() const;
 
-  // Names separated by ";" or ",", as the dialect writes them, without quotes.
   std::vector<std::string> SplitNames(std::string_view names) const;
 
   bool IsEncryptedFieldName(std::string_view name) const;

@@ -16,6 +16,12 @@ bool IsLetterOf(char c, TIdentCase identCase) {
          (IsLower(c) && identCase != TIdentCase::icUpper);
 }
 
+std::string Enclose(std::string_view text, char left, char right) {
+  std::string quoted(1, left);
+  for (const char c : text) quoted.append(c == right ? 2 : 1, c);
+  return quoted += right;
+}
+
 }  // namespace
 
 bool TSQLInfo::IsQuoted(std::string_view name) const {
@@ -27,14 +33,18 @@ bool TSQLInfo::IsQuoted(std::string_view name) const {
 }
 
 std::string TSQLInfo::Quote(std::string_view name) const {
-  return IsQuoted(name) ? std::string(name) : QuotePlain(name);
+  return QuoteWith(name, LeftQuote(), RightQuote());
 }
 
 std::string TSQLInfo::QuotePlain(std::string_view name) const {
-  std::string quoted(1, LeftQuote());
-  for (const char c : name) quoted.append(c == RightQuote() ? 2 : 1, c);
-  return quoted += RightQuote();
+  return Enclose(name, LeftQuote(), RightQuote());
 }
+
+std::string TSQLInfo::QuoteWith(std::string_view name, char left, char right) const {
+  return IsQuoted(name) ? std::string(name) : Enclose(name, left, right);
+}
+
+std::string TSQLInfo::QuoteString(std::string_view text) { return Enclose(text, '\'', '\''); }
 
 std::string TSQLInfo::UnQuote(std::string_view name) const {
   if (!IsQuoted(name)) return std::string(name);
@@ -60,15 +70,20 @@ std::string TSQLInfo::QuoteIfNeeded(std::string_view name) const {
 
 std::string TSQLInfo::NormalizeName(std::string_view name, bool quoteNames,
                                     bool unQuoteNames) const {
+  return NormalizeNameWith(name, LeftQuote(), RightQuote(), quoteNames, unQuoteNames);
+}
+
+std::string TSQLInfo::NormalizeNameWith(std::string_view name, char left, char right,
+                                        bool quoteNames, bool unQuoteNames) const {
   std::string result;
   for (const std::string_view part : SplitName(name)) {
     if (part.data() != name.data()) result += '.';
-    result += NormalizePart(part, quoteNames, unQuoteNames);
+    result += NormalizePart(part, left, right, quoteNames, unQuoteNames);
   }
   return result;
 }
 
-std::string TSQLInfo::NormalizePart(std::string_view part, bool quoteNames,
+std::string TSQLInfo::NormalizePart(std::string_view part, char left, char right, bool quoteNames,
                                     bool unQuoteNames) const {
   if (part.empty()) return {};
   std::string name(part);
@@ -76,11 +91,31 @@ std::string TSQLInfo::NormalizePart(std::string_view part, bool quoteNames,
     if (IdentCase() == TIdentCase::icUpper) name = UpperAscii(name);
     if (IdentCase() == TIdentCase::icLower) name = LowerAscii(name);
   }
-  if (unQuoteNames) {
-    name = UnQuote(name);
-    return quoteNames ? QuoteIfNeeded(name) : name;
+  if (unQuoteNames) name = UnQuote(name);
+  const bool isQuoted = quoteNames != unQuoteNames ? quoteNames : QuotesNeeded(name);
+  return isQuoted ? QuoteWith(name, left, right) : name;
+}
+
+std::vector<std::string> TSQLInfo::NamesToList(std::string_view text, bool normalize) const {
+  std::vector<std::string> names;
+  while (!text.empty()) {
+    const std::size_t end = std::min(text.find_first_of(";,"), text.size());
+    const std::string_view name = Trim(text.substr(0, end));
+    if (!name.empty())
+      names.push_back(normalize ? NormalizeName(name, false, true) : std::string(name));
+    text.remove_prefix(std::min(end + 1, text.size()));
   }
-  return quoteNames ? Quote(name) : QuoteIfNeeded(name);
+  return names;
+}
+
+std::string TSQLInfo::NamesFromList(std::span<const std::string> names, bool normalize,
+                                    std::string_view delimiter) const {
+  std::string text;
+  for (const std::string& name : names) {
+    if (&name != names.data()) text += delimiter;
+    text += normalize ? NormalizeName(name) : name;
+  }
+  return text;
 }
 
 // At the dots that don't stand in quotes.

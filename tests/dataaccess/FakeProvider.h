@@ -59,7 +59,7 @@ class TFakeCommand : public TQXCommand {
   TCursorState GetCursorState() const override { return state_; }
   void SetCursorState(TCursorState state) override { state_ = state; }
 
-  TParsedSQLType KindOf(std::string_view text) { return ParseSQLType(text); }
+  using TQXCommand::ParseSQL;
 
   std::function<void()> OnExecute;
   bool Atomic = false;  // batches

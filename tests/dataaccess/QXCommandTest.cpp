@@ -44,6 +44,7 @@ TEST(Command, RewritesItsMarkersAndNamesTheParameters) {
     EXPECT_EQ(command.GetUserSQL(), test.Text);
     EXPECT_EQ(ParamNames(command), test.Names);
   }
+  EXPECT_EQ(command.ParseSQL("f(:x, ?, ':y')", "@"), "f(@x, @p1, ':y')");
 }
 
 TEST(Command, FindsTheParametersThatSQLiteFinds) {
@@ -99,7 +100,7 @@ TEST(Command, TellsTheKindOfAStatement) {
   };
   TLog log;
   TFakeCommand command(log);
-  for (const auto& test : cases) EXPECT_EQ(command.KindOf(test.Text), test.Kind) << test.Text;
+  for (const auto& test : cases) EXPECT_EQ(command.ParseSQLType(test.Text), test.Kind) << test.Text;
 }
 
 class Batch : public testing::Test {
@@ -109,6 +110,7 @@ class Batch : public testing::Test {
     Command.SetSQL("UPDATE t SET a = ?");
     Command.GetParams()[0].SetArraySize(15);
     Command.Atomic = true;
+    Command.AfterBatchExecute = [this](bool success) { Log += success ? "done " : "failed "; };
   }
 
   TLog Log;
@@ -128,17 +130,17 @@ TEST_F(Batch, NeedsAChangeAndEnoughValues) {
 
 TEST_F(Batch, IsTakenBackWhenItFails) {
   Command.ExecuteBatch(10, 5);
-  EXPECT_EQ(Log, "start execute 10@5 commit ");
+  EXPECT_EQ(Log, "start execute 10@5 commit done ");
 
   Command.OnExecute = [] { throw Exception("Row 7"); };
   Log.clear();
   EXPECT_EQ(ErrorOf([&] { Command.ExecuteBatch(10, 5); }), "Row 7");
-  EXPECT_EQ(Log, "start execute 10@5 rollback ");
+  EXPECT_EQ(Log, "start execute 10@5 rollback failed ");
 
   Connection.GetInternalTransaction().StartTransaction();
   Log.clear();
   EXPECT_EQ(ErrorOf([&] { Command.ExecuteBatch(10, 5); }), "Row 7");
-  EXPECT_EQ(Log, "savepoint execute 10@5 rollback-to-savepoint ");
+  EXPECT_EQ(Log, "savepoint execute 10@5 rollback-to-savepoint failed ");
   EXPECT_TRUE(Connection.GetInternalTransaction().GetInTransaction());
 }
 
@@ -184,6 +186,14 @@ TEST(Param, HoldsOneValueOrAnArray) {
   param.SetDataType(dkString);
   EXPECT_EQ(param.GetArraySize(), 3);
   EXPECT_TRUE(param.GetItemNull(2));
+
+  TParamDesc other;
+  other.SetValue(7);
+  other.Assign(param);
+  EXPECT_EQ(other.GetDataType(), dkString);
+  EXPECT_EQ(other.GetValue(), TVariant(7));
+  param.Clear();
+  EXPECT_EQ(param.GetArraySize(), 1);
 }
 
 TEST(Param, KeepsLargeValuesInBlobs) {

@@ -66,6 +66,18 @@ TEST(SQLInfo, NormalizesEveryPartOfAName) {
   EXPECT_EQ(TUpperSQLInfo().NormalizeName("abc.\"abc\""), "ABC.\"abc\"");
 }
 
+TEST(SQLInfo, ReadsAndWritesListsOfNames) {
+  const TSQLInfo dialect;
+  using TNames = std::vector<std::string>;
+  const TNames names = dialect.NamesToList(" a; b,,\"my c\" ", true);
+  EXPECT_EQ(names, (TNames{"a", "b", "my c"}));
+  EXPECT_EQ(dialect.NamesFromList(names, true, ", "), "a, b, \"my c\"");
+  EXPECT_EQ(dialect.NamesFromList(names, false, ";"), "a;b;my c");
+  EXPECT_EQ(dialect.NormalizeNameWith("\"my s\".t", '[', ']', true, true), "[my s].t");
+  EXPECT_EQ(dialect.QuoteWith("a]b", '[', ']'), "[a]]b]");
+  EXPECT_EQ(TSQLInfo::QuoteString("it's"), "'it''s'");
+}
+
 TEST(SQLInfo, SplitsAnObjectNameFromItsEnd) {
   using Parts = std::vector<std::string_view>;
   EXPECT_EQ(TSQLInfo().SplitObjectName("a.b.c.d"), (Parts{"d", "c", "b"}));

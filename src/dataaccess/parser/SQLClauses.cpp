@@ -78,12 +78,6 @@ const TClause* Find(const std::vector<TClause>& clauses, int code) {
   return nullptr;
 }
 
-std::string GetStatementClause(std::string_view sql, int code) {
-  const std::vector<TClause> clauses = ReadClauses(sql);
-  const TClause* clause = Find(clauses, code);
-  return clause ? std::string(sql.substr(clause->Begin, clause->End - clause->Begin)) : "";
-}
-
 bool EndsInComment(std::string_view text) {
   TSQLParser parser(text);
   int last = lxEnd;
@@ -124,6 +118,12 @@ const TClause& ClauseBeforeOrder(const std::vector<TClause>& clauses) {
 }
 
 }  // namespace
+
+std::string GetStatementClause(std::string_view sql, int keyword) {
+  const std::vector<TClause> clauses = ReadClauses(sql);
+  const TClause* clause = Find(clauses, keyword);
+  return clause ? std::string(sql.substr(clause->Begin, clause->End - clause->Begin)) : "";
+}
 
 std::string GetFromClause(std::string_view sql) { return GetStatementClause(sql, lxFROM); }
 

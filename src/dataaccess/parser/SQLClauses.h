@@ -9,7 +9,8 @@
 
 namespace vornask {
 
-// The text of the clause without its keyword; empty when there is none.
+// The text of the clause without its keyword (lxORDER is ORDER BY); empty when there is none.
+std::string GetStatementClause(std::string_view sql, int keyword);
 std::string GetFromClause(std::string_view sql);
 std::string GetWhereClause(std::string_view sql);
 

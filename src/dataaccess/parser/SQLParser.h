@@ -67,6 +67,10 @@ class TSQLParser : public TParser {
   explicit TSQLParser(std::string_view text);
 
   static bool IsKeyword(int code) { return code >= lxALL; }
+  static bool IsJoinKeyword(int code) {
+    return code == lxFULL || code == lxINNER || code == lxJOIN || code == lxLEFT ||
+           code == lxOUTER || code == lxRIGHT;
+  }
   static bool IsSelectModifier(int code) { return code == lxALL || code == lxDISTINCT; }
   static bool IsNullKeyword(std::string_view text) { return text == "NULL"; }  // as written
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "dataaccess/parser/SQLClauses.h"
+#include "dataaccess/parser/SQLParser.h"
 
 namespace vornask {
 namespace {
@@ -14,6 +15,7 @@ TEST(SQLClauses, AreReadWithoutTheirKeyword) {
   EXPECT_EQ(GetWhereClause("SELECT * FROM t &WHERE"), "");
   EXPECT_EQ(GetWhereClause("SELECT a FROM t UNION SELECT a FROM u WHERE a=1"), "");
   EXPECT_EQ(GetFromClause("DELETE FROM t"), "");
+  EXPECT_EQ(GetStatementClause("SELECT a FROM t GROUP BY a, b HAVING a > 1", lxGROUP), "a, b");
 }
 
 struct TCase {
