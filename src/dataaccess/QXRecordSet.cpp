@@ -232,7 +232,18 @@ TQXRecordSet::TFieldList TQXRecordSet::GetKeyFieldDescs() {
   const TQXTableInfo* table = GetUpdatingTableInfo();
   for (int i = 0; table && i < GetFields().Count(); ++i)
     if (Field(i).IsKey && Field(i).TableInfo == table) fields.push_back(&Field(i));
+  if (!fields.empty() || !table || !KeyFieldNamesHook) return fields;
+  for (const std::string& name : SplitNames(KeyFieldNamesHook(*table))) {
+    auto* field = static_cast<TQXFieldDesc*>(FindField(name));
+    if (field && field->TableInfo == table) fields.push_back(field);
+  }
   return fields;
+}
+
+void TQXRecordSet::ApplyReadOnlyOtherTables() {
+  const TQXTableInfo* table = GetUpdatingTableInfo();
+  for (int i = 0; i < GetFields().Count(); ++i)
+    Field(i).SetFieldReadOnly(readOnlyOtherTables_, table);
 }
 
 TQXRecordSet::TFieldList TQXRecordSet::GetDataFieldDescs(bool forRefresh) {

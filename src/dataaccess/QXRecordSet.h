@@ -78,6 +78,11 @@ class TQXRecordSet : public TMemData {
   const TQXTableInfo* GetUpdatingTableInfo();
   TFieldList GetKeyFieldDescs();
   TFieldList GetDataFieldDescs(bool forRefresh = false);
+  // Asked for the key fields of a table, separated by ";", when no field is marked as one.
+  std::function<std::string(const TQXTableInfo& table)> KeyFieldNamesHook;
+  // Protects the fields of other tables against writing, or no longer, as option
+  // prReadOnlyOtherTables says.
+  void ApplyReadOnlyOtherTables();
   // Which fields of a record were written, while option prTrackChangedFields is on.
   bool GetFieldChanged(const TFieldDesc& field, TRecord record) const;
   void SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const override;
