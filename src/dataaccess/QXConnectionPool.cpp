@@ -7,6 +7,7 @@
 #include "dataaccess/Messages.h"
 #include "dataaccess/QXTransaction.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -21,14 +22,6 @@ void CloseConnection(std::unique_ptr<TQXConnection> connection) {
   }
 }
 
-bool Answers(TQXConnection& connection) {
-  try {
-    return connection.CheckIsValid();
-  } catch (const std::exception&) {
-    return false;
-  }
-}
-
 }  // namespace
 
 bool TQXConnectionParameters::operator==(const TQXConnectionParameters& other) const {
@@ -38,6 +31,15 @@ bool TQXConnectionParameters::operator==(const TQXConnectionParameters& other) c
   };
   return exact(*this) == exact(other) && SameTextAscii(Username, other.Username) &&
          SameTextAscii(Server, other.Server);
+}
+
+std::string TQXConnectionParameters::GetLoginText() const {
+  return Format("Username=%s\rServer=%s\r", Username, Server);
+}
+
+std::string TQXConnectionParameters::GetPoolSettingsText() const {
+  return Format("PoolId=%d\rMinPoolSize=%d\rMaxPoolSize=%d\rConnectionLifeTime=%d\rValidate=%s\r",
+                PoolId, MinPoolSize, MaxPoolSize, ConnectionLifeTime, Validate ? "True" : "False");
 }
 
 // One pool
@@ -64,13 +66,19 @@ std::size_t TQXConnectionPool::GetIdleCount() const {
   return idle_.size();
 }
 
+std::size_t TQXConnectionPool::GetTotalConnections() const {
+  const std::lock_guard lock(mutex_);
+  return idle_.size() + static_cast<std::size_t>(lent_);
+}
+
 std::unique_ptr<TQXConnection> TQXConnectionPool::GetConnection(
     std::unique_ptr<TQXConnection> own) {
   Assert(own != nullptr, "A request brings a connection");
   auto lease = std::make_unique<TPoolLease>(shared_from_this());
   TIdle idle = TakeIdle();
   if (idle.Connection) {
-    if (idle.Version == version_ && (!parameters_.Validate || Answers(*idle.Connection))) {
+    const bool isToCheck = parameters_.Validate || idle.Version < version_;
+    if (idle.Version >= invalidVersion_ && (!isToCheck || Answers(idle))) {
       own = std::move(idle.Connection);
     } else {
       CloseConnection(std::move(idle.Connection));
@@ -86,7 +94,7 @@ bool TQXConnectionPool::PutConnection(std::unique_ptr<TQXConnection> connection)
   TIdle idle{std::move(connection), lease->Version(), 0};
   const bool isReusable = idle.Connection->GetConnected() && idle.Connection->GetIsValid() &&
                           !idle.Connection->GetInternalTransaction().GetInTransaction();
-  if (isReusable && CanKeep(idle)) {
+  if (isReusable && CanKeep(idle) && (idle.Version == version_ || Answers(idle))) {
     {
       const std::lock_guard lock(mutex_);
       idle.ReturnNumber = ++returnNumber_;
@@ -149,7 +157,18 @@ bool TQXConnectionPool::StoreIdle(TIdle& idle) {
 bool TQXConnectionPool::CanKeep(const TIdle& idle) const {
   const std::chrono::milliseconds lifeTime(parameters_.ConnectionLifeTime);
   const auto age = std::chrono::steady_clock::now() - idle.Connection->GetConnectTime();
-  return idle.Version == version_ && (lifeTime.count() == 0 || age <= lifeTime);
+  return idle.Version >= invalidVersion_ && (lifeTime.count() == 0 || age <= lifeTime);
+}
+
+bool TQXConnectionPool::Answers(TIdle& idle) const {
+  const std::int32_t version = version_;
+  try {
+    if (!idle.Connection->CheckIsValid()) return false;
+  } catch (const std::exception&) {
+    return false;
+  }
+  idle.Version = version;
+  return true;
 }
 
 void TQXConnectionPool::Validate() {
@@ -168,8 +187,9 @@ void TQXConnectionPool::Validate() {
   for (; count > 0; --count) {
     TIdle idle = TakeToCheck();
     if (!idle.Connection) return;
-    const bool keep = idle.ReturnNumber > oldNumber && CanKeep(idle) &&
-                      (idle.ReturnNumber > recentNumber || Answers(*idle.Connection));
+    const bool keep =
+        idle.ReturnNumber > oldNumber && CanKeep(idle) &&
+        ((idle.ReturnNumber > recentNumber && idle.Version == version_) || Answers(idle));
     EndCheck(std::move(idle), keep);
     if (!keep) --closeCount;
   }

@@ -44,6 +44,11 @@ struct TQXConnectionParameters {
   bool Validate = false;                // check an idle connection before it is lent
 
   bool operator==(const TQXConnectionParameters& other) const;
+
+  // For a log: a line for each setting, without passwords.
+  std::string GetText() const { return GetLoginText() + GetPoolSettingsText(); }
+  std::string GetLoginText() const;
+  std::string GetPoolSettingsText() const;
 };
 
 enum class TPoolKind {
@@ -61,6 +66,7 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
 
   const TQXConnectionParameters& GetParameters() const { return parameters_; }
   std::size_t GetIdleCount() const;
+  std::size_t GetTotalConnections() const;  // with those that are lent
 
   // See above. Exception "Maximum connections reached in pool" for a local pool that lends none.
   std::unique_ptr<TQXConnection> GetConnection(std::unique_ptr<TQXConnection> own);
@@ -70,8 +76,9 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
   // One pass over the idle connections. It closes those that nobody used since the eighth pass
   // before this one, that are too old or don't answer, and an eighth of what exceeds MinPoolSize.
   void Validate();
-  // Every connection made so far is closed instead of being lent again.
-  void Invalidate() { ++version_; }
+  // Every connection made so far is checked before it is lent again, or is closed instead.
+  void Clear() { ++version_; }
+  void Invalidate() { invalidVersion_ = ++version_; }
   // Closes the idle connections, and from now on each one that comes back.
   void Close();
 
@@ -91,10 +98,12 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
   void EndCheck(TIdle idle, bool keep);  // stores or closes it
   bool StoreIdle(TIdle& idle);           // false when there are enough, or the pool is closed
   bool CanKeep(const TIdle& idle) const;
+  bool Answers(TIdle& idle) const;  // which makes it as good as new
 
   const TPoolKind kind_;
   const TQXConnectionParameters parameters_;
-  std::atomic<std::int32_t> version_ = 0;
+  std::atomic<std::int32_t> version_ = 0;         // connections of an older one are to be checked
+  std::atomic<std::int32_t> invalidVersion_ = 0;  // and those of one before this are to be closed
 
   mutable std::mutex mutex_;  // guards what follows
   std::condition_variable placeFreed_;

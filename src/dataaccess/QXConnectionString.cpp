@@ -103,6 +103,26 @@ const TConnectionStringParam* TConnectionStringBuilder::FindParamByName(
   return nestedBuilder_ ? nestedBuilder_->FindParamByName(name) : nullptr;
 }
 
+std::vector<const TConnectionStringParam*> TConnectionStringBuilder::GetAllParams() const {
+  std::vector<const TConnectionStringParam*> params = params_;
+  if (nestedBuilder_)
+    for (const TConnectionStringParam* param : nestedBuilder_->GetAllParams())
+      params.push_back(param);
+  return params;
+}
+
+TVariant TConnectionStringBuilder::GetParamDefault(const TConnectionStringParam& param) const {
+  TVariant value = param.DefaultValue;
+  if (hooks_->OnGetParamDefault) hooks_->OnGetParamDefault(param.Code, value);
+  return value;
+}
+
+std::string TConnectionStringBuilder::ValueToString(const TConnectionStringParam& param,
+                                                    const TVariant& value) const {
+  const std::string text = param.ValueToString(value);
+  return hooks_->OnAfterValueToString ? hooks_->OnAfterValueToString(param.Code, text) : text;
+}
+
 // Reading
 
 TConnectionStringBuilder::TPairs TConnectionStringBuilder::ParseConnectionString(
@@ -152,7 +172,8 @@ void TConnectionStringBuilder::Apply(std::string_view text) {
 void TConnectionStringBuilder::ApplyDefaults() {
   if (nestedBuilder_) nestedBuilder_->ApplyDefaults();
   for (const TConnectionStringParam* param : params_)
-    if (!param->DefaultValue.IsNull()) setProp_(param->Code, param->DefaultValue);
+    if (const TVariant value = GetParamDefault(*param); !value.IsNull())
+      setProp_(param->Code, value);
 }
 
 void TConnectionStringBuilder::ApplyParamsByPriority(TPairs& pairs) {
@@ -174,7 +195,8 @@ void TConnectionStringBuilder::ApplyParamsByPriority(TPairs& pairs) {
 void TConnectionStringBuilder::ApplyParam(const TConnectionStringParam& param,
                                           std::string_view text) {
   try {
-    setProp_(param.Code, param.StringToValue(text));
+    const auto& rewrite = hooks_->OnBeforeStringToValue;
+    setProp_(param.Code, param.StringToValue(rewrite ? rewrite(param.Code, text) : text));
   } catch (const EConnectionStringError&) {
     throw;
   } catch (const std::exception& failure) {
@@ -210,13 +232,14 @@ void TConnectionStringBuilder::BuildConnectionString(std::string& text,
   try {
     const TVariant value = getProp_(param.Code);
     if (value.IsNull()) return;
-    const std::string valueText = param.ValueToString(value);
+    const std::string valueText = ValueToString(param, value);
     if (valueText.empty() && param.DataType != TConnectionStringParamType::ptString) return;
     const auto isDefault = [&](const TVariant& other) {
-      return valueText == param.ValueToString(other);
+      return valueText == ValueToString(param, other);
     };
-    if (!param.DefaultValue.IsNull() && (isDefault(param.DefaultValue) ||
-                                         std::ranges::any_of(param.AlternativeDefaults, isDefault)))
+    const TVariant defaultValue = GetParamDefault(param);
+    if (!defaultValue.IsNull() &&
+        (isDefault(defaultValue) || std::ranges::any_of(param.AlternativeDefaults, isDefault)))
       return;
     AppendNameValue(text, param.Name, valueText);
   } catch (const EConnectionStringError&) {

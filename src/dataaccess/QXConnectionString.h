@@ -46,6 +46,16 @@ class TConnectionStringBuilder {
   // Here or in the nested builder; null when there is none.
   const TConnectionStringParam* FindParamByCode(TOption code) const;
   const TConnectionStringParam* FindParamByName(std::string_view name) const;
+  std::vector<const TConnectionStringParam*> GetAllParams() const;  // the nested builder's last
+
+  // For an owner whose users write other values than it has, or that has other defaults than the
+  // table. They hold for the nested builder too.
+  struct THooks {
+    std::function<std::string(TOption, std::string_view text)> OnBeforeStringToValue;
+    std::function<std::string(TOption, std::string_view text)> OnAfterValueToString;
+    std::function<void(TOption, TVariant& value)> OnGetParamDefault;
+  };
+  THooks& GetHooks() { return *hooks_; }
 
   static TPairs ParseConnectionString(std::string_view text);
 
@@ -66,6 +76,8 @@ class TConnectionStringBuilder {
   template <class Builder>
   void SetNestedBuilder() {
     nestedBuilder_ = std::make_unique<Builder>(getProp_, setProp_);
+    for (auto* each = nestedBuilder_.get(); each; each = each->nestedBuilder_.get())
+      each->hooks_ = hooks_;
   }
 
   // True drops a pair that no parameter knows; otherwise it is an error.
@@ -85,10 +97,13 @@ class TConnectionStringBuilder {
   void ApplyParam(const TConnectionStringParam& param, std::string_view text);
   void AppendParams(std::string& text) const;
   void BuildConnectionString(std::string& text, const TConnectionStringParam& param) const;
+  TVariant GetParamDefault(const TConnectionStringParam& param) const;
+  std::string ValueToString(const TConnectionStringParam& param, const TVariant& value) const;
 
   std::vector<const TConnectionStringParam*> params_;
   TGetPropProc getProp_;
   TSetPropProc setProp_;
+  std::shared_ptr<THooks> hooks_ = std::make_shared<THooks>();
   std::unique_ptr<TConnectionStringBuilder> nestedBuilder_;
 };
 

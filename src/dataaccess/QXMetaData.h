@@ -24,7 +24,13 @@ struct TMetaDataColumn {
 struct TMetaDataKind {
   std::string_view Name;
   std::span<const std::string_view> Restrictions;
+  std::span<const TMetaDataColumn> Columns = {};
 };
+
+// The kinds that databases have in common, with the columns and restrictions that users expect of
+// them. A provider answers those that it can, and may give a column another length or type.
+std::span<const TMetaDataKind> StandardMetaDataKinds();
+const TMetaDataKind* FindStandardMetaDataKind(std::string_view name);
 
 class TQXMetaData {
  public:
@@ -40,6 +46,9 @@ class TQXMetaData {
 
   static std::unique_ptr<TMemData> CreateResult(std::span<const TMetaDataColumn> columns);
   static void AppendRow(TMemData& result, std::span<const TVariant> values);
+  // For a restriction such as "TABLE, View": which of the names it lists. An empty one means all.
+  static std::vector<bool> ParseTypes(std::string_view text,
+                                      std::span<const std::string_view> names);
 
  private:
   std::unique_ptr<TMemData> GetMetaDataKinds() const;

@@ -43,7 +43,9 @@ void TQXSmartFetch::ReadKeys() {
     prefetched.push_back(&static_cast<TQXFieldDesc&>(statement_->FieldByName(name)));
   TDASQLGenerator generator(*statement_);
   keyFields_ = generator.GetRowKeys();
-  const TColumns columns = OpenReader(generator.GenerateKeyOnlySQL(prefetched));
+  TGeneratedSQL statement = generator.GenerateKeyOnlySQL(prefetched);
+  if (KeyValuesSQLHook) statement.SQL = KeyValuesSQLHook();  // with the same columns
+  const TColumns columns = OpenReader(statement);
 
   laterFields_.clear();
   for (const auto& field : GetFields())
@@ -104,6 +106,7 @@ void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   addRows(item, &TItemList::Next);
   addRows(items.Prior(item), &TItemList::Prior);
 
+  if (BeforeKeyDataFetchHook) BeforeKeyDataFetchHook();
   // Both lay out a record alike, since their fields are the same.
   const TColumns columns = OpenReader(TDASQLGenerator(*statement_).GenerateKeysSQL(rows));
   for (reader_->GetNextRecord(); !reader_->GetEOF(); reader_->GetNextRecord()) {
@@ -117,6 +120,7 @@ void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   reader_->Close();
   for (const TRecord& row : rows) SetStatus(row, TFetchedStatus::fsDeleted);
   if (!rows.empty()) FilterUpdated();
+  if (AfterKeyDataFetchHook) AfterKeyDataFetchHook();
 }
 
 bool TQXSmartFetch::HasSameKeys(TRecord row, const TColumns& columns) const {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -23,6 +24,9 @@ class TQXSmartFetch final : private TMemData {
   std::vector<std::string> PrefetchedFields;  // that are read with the keys
   std::int32_t BlockRows = 25;
   bool LiveBlock = true;  // keep only the last block that was read
+  // A statement of the caller's that reads the keys, with the parameters of the whole one.
+  std::function<std::string()> KeyValuesSQLHook;
+  std::function<void()> BeforeKeyDataFetchHook, AfterKeyDataFetchHook;  // around each block
 
   // ESmartFetchError when the result has no key fields, or is ordered by the numbers of columns,
   // which are others among the keys.

@@ -148,6 +148,27 @@ TEST_F(ConnectionPool, ChecksConnectionsBeforeLendingOnRequest) {
   EXPECT_FALSE(pool->GetConnection(Make())->GetConnected());
 }
 
+TEST_F(ConnectionPool, ChecksWhatItHasWhenItIsCleared) {
+  const auto pool = MakePool();
+  auto lent = Get(*pool);
+  Fill(*pool, 1);
+  pool->Clear();
+  EXPECT_EQ(pool->GetTotalConnections(), 2U);
+  for (const int checks : {1, 1}) {  // once is enough
+    Fill(*pool, 1);
+    EXPECT_EQ(Server.Checks, checks);
+  }
+  Server.Answers = false;
+  TQXConnection::ReturnToPool(std::move(lent));
+  EXPECT_EQ(pool->GetTotalConnections(), 1U);
+
+  Parameters.Username = "me";
+  Parameters.Password = "secret";
+  EXPECT_EQ(Parameters.GetText(),
+            "Username=me\rServer=\rPoolId=0\rMinPoolSize=0\rMaxPoolSize=100\r"
+            "ConnectionLifeTime=0\rValidate=False\r");
+}
+
 TEST_F(ConnectionPool, LetsCallersWaitWhenAllItsConnectionsAreLent) {
   Parameters.MaxPoolSize = 1;
   const auto pool = MakePool(TPoolKind::pkLocal);

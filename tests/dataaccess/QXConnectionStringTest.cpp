@@ -175,6 +175,24 @@ TEST_F(ConnectionString, NamesTheSettingThatCannotBeWritten) {
             "Could not convert into ordinal value");
 }
 
+TEST_F(ConnectionString, ItsOwnerMayHaveOtherTextsAndDefaults) {
+  auto& hooks = Builder.GetHooks();
+  hooks.OnBeforeStringToValue = [](TOption, std::string_view text) {
+    return text == "ja" ? "true" : std::string(text);
+  };
+  hooks.OnAfterValueToString = [](TOption, std::string_view text) {
+    return text == "True" ? "ja" : std::string(text);
+  };
+  hooks.OnGetParamDefault = [](TOption code, TVariant& value) {
+    if (code == prServer) value = "localhost";
+  };
+  Builder.SetConnectionString("UTC Dates=ja;Port=5");
+  EXPECT_EQ(Owner.Options[prUTCDates], TVariant(true));
+  EXPECT_EQ(Owner.Options[prServer], TVariant("localhost"));
+  EXPECT_EQ(Builder.GetConnectionString(), "Port=5;UTC Dates=ja");
+  EXPECT_EQ(Builder.GetAllParams().size(), 6U);
+}
+
 TEST_F(ConnectionString, QuotesValuesThatWouldBreakOut) {
   struct {
     std::string_view Value, Text;

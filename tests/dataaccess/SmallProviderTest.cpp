@@ -198,7 +198,46 @@ std::unique_ptr<TQXRecordSet> TSmallConnection::CreateRecordSet() {
 std::unique_ptr<TQXTransaction> TSmallConnection::CreateTransaction() {
   return std::make_unique<TSmallTransaction>();
 }
-std::unique_ptr<TQXMetaData> TSmallConnection::CreateMetaData() const { return nullptr; }
+
+class TSmallMetaData : public TQXMetaData {
+ public:
+  explicit TSmallMetaData(const TSmallConnection& connection) : connection_(connection) {}
+
+  std::unique_ptr<TMemData> GetMetaData(std::string_view kind,
+                                        const TStrValueStringList& restrictions) const override {
+    const TMetaDataKind* known = FindStandardMetaDataKind(kind);
+    if (!known || known->Name != "Tables") return TQXMetaData::GetMetaData(kind, restrictions);
+    constexpr std::string_view kTypes[] = {"table", "view"};
+    const auto types = ParseTypes(restrictions.GetValue("TABLE_TYPE"), kTypes);
+    auto result = CreateResult(known->Columns);
+    const auto addTable = [&](const char* name, std::string_view type) {
+      const TVariant values[] = {TVariant::Null(), TVariant::Null(), name, type};
+      if (types[type == kTypes[1]]) AppendRow(*result, values);
+    };
+    sqlite3_stmt* rows = nullptr;
+    connection_.Check(sqlite3_prepare_v2(connection_.Database,
+                                         "SELECT name, type FROM sqlite_master ORDER BY 1", -1,
+                                         &rows, nullptr));
+    while (sqlite3_step(rows) == SQLITE_ROW)
+      addTable(reinterpret_cast<const char*>(sqlite3_column_text(rows, 0)),
+               reinterpret_cast<const char*>(sqlite3_column_text(rows, 1)));
+    sqlite3_finalize(rows);
+    result->SetToBegin();
+    return result;
+  }
+
+ protected:
+  std::vector<TMetaDataKind> GetKinds() const override {
+    return {*FindStandardMetaDataKind("Tables")};
+  }
+
+ private:
+  const TSmallConnection& connection_;
+};
+
+std::unique_ptr<TQXMetaData> TSmallConnection::CreateMetaData() const {
+  return std::make_unique<TSmallMetaData>(*this);
+}
 
 class SmallProvider : public testing::Test {
  protected:
@@ -306,6 +345,26 @@ TEST_F(SmallProvider, RunsABatchWholeOrNotAtAll) {
   EXPECT_EQ(Ask("SELECT count(*) FROM towns"), "4");
 }
 
+TEST_F(SmallProvider, TellsItsTables) {
+  connection_.ExecuteSQL("CREATE VIEW names AS SELECT name FROM people");
+  const auto metaData = connection_.CreateMetaData();
+  const auto ask = [&](std::string_view kind, std::string_view type, const char* column) {
+    TStrValueStringList restrictions;
+    restrictions.Add("TABLE_TYPE", std::string(type));
+    const auto result = metaData->GetMetaData(kind, restrictions);
+    std::string names;
+    for (result->GetNextRecord(); !result->GetEOF(); result->GetNextRecord())
+      names += result->CurrentRecord().GetText(result->FieldByName(column));
+    return names;
+  };
+  EXPECT_EQ(ask(" tables", "", "TABLE_NAME"), "namespeopletowns");
+  EXPECT_EQ(ask("Tables", "View, index", "TABLE_NAME"), "names");
+  EXPECT_EQ(ask("", "", "METADATA_NAME"), "Tables");
+  EXPECT_EQ(ask("Restrictions", "", "RESTRICTION_NAME"),
+            "TABLE_CATALOGTABLE_SCHEMATABLE_NAMETABLE_TYPE");
+  EXPECT_THROW(ask("Columns", "", ""), Exception);
+}
+
 TEST_F(SmallProvider, ReadsALargeResultByItsKeys) {
   const auto create = [&] {
     auto records = connection_.CreateRecordSet();
@@ -315,12 +374,18 @@ TEST_F(SmallProvider, ReadsALargeResultByItsKeys) {
   auto statement = create();
   statement->SetSQL("SELECT * FROM people WHERE town = 1 ORDER BY id DESC");
   TQXSmartFetch records(std::move(statement), create());
+  int blocks = 0;
+  records.AfterKeyDataFetchHook = [&] { ++blocks; };
+  records.KeyValuesSQLHook = [] { return "SELECT id FROM people WHERE town = 1 ORDER BY id DESC"; };
   records.Open();
   EXPECT_EQ(records.GetRecordCount(), 30);
   records.SetRecordNo(2);
   const auto row = records.ReadRecord();
   ASSERT_TRUE(row);
   EXPECT_EQ(records.GetField(records.FieldByName("name"), *row), TVariant("name 58"));
+  records.SetRecordNo(3);
+  records.ReadRecord();
+  EXPECT_EQ(blocks, 1);
 }
 
 }  // namespace
