@@ -81,7 +81,7 @@ class TQXConnection {
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;
   // Takes over the options and OnError of another connection.
-  void Assign(const TQXConnection& source);
+  virtual void Assign(const TQXConnection& source);
 
   // Runs a statement for which nobody needs parameters. OpenSQL answers the rows in a record set
   // that is open, or null when there are none.

@@ -15,7 +15,11 @@
 namespace vornask {
 
 TQXLoaderColumn::TQXLoaderColumn(const TFieldDesc& field)
-    : Name(field.ActualName), DataType(field.DataType), SubDataType(field.SubDataType) {}
+    : Name(field.ActualName), DataType(field.DataType), SubDataType(field.SubDataType) {
+  const bool isNumber = (DataType >= dkInt8 && DataType <= dkDouble) ||
+                        (DataType >= dkCurrency && DataType <= dkFmtBCD);
+  if (!isNumber) Size = field.Length;
+}
 
 TQXLoader::TQXLoader(TQXConnection& connection) : connection_(connection) {}
 TQXLoader::~TQXLoader() = default;
@@ -38,6 +42,7 @@ void TQXLoader::Prepare() {
     param.SetParamType(TParamDirection::pdInput);
     param.SetDataType(Columns[i].DataType);
     param.SetSubDataType(Columns[i].SubDataType);
+    param.SetSize(Columns[i].Size);
   }
   command->Prepare();
   command_ = std::move(command);

@@ -29,6 +29,7 @@ struct TQXLoaderColumn {
   std::string Name;
   TDataType DataType;
   TDataType SubDataType = dkUnknown;
+  std::int32_t Size = 0;  // of texts and bytes, where it is known
 };
 
 class TQXLoader {

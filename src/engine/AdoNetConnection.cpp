@@ -119,7 +119,19 @@ void TAdoNetConnection::Disconnect() {
   if (!engineConnection_) return;
   connected_ = false;
   GetInternalTransaction().Reset();
-  std::exchange(engineConnection_, nullptr)->CloseConnection();
+  const auto engineConnection = std::exchange(engineConnection_, nullptr);
+  if (std::exchange(ownsEngineConnection_, true)) engineConnection->CloseConnection();
+}
+
+void TAdoNetConnection::AssignConnect(TAdoNetConnection& source) {
+  if (&source == this) return;
+  Disconnect();
+  Assign(source);
+  if (!source.engineConnection_) return;
+  engineConnection_ = source.engineConnection_;
+  ownsEngineConnection_ = false;
+  connected_ = true;
+  GetInternalTransaction().AssignConnect(source.GetInternalTransaction());
 }
 
 void TAdoNetConnection::DisconnectQuietly() {
@@ -176,6 +188,12 @@ void TAdoNetConnection::SetProp(TOption code, const TVariant& value) {
 
 TVariant TAdoNetConnection::GetProp(TOption code) const {
   return code == prExtraText ? TVariant(extraText_) : TQXConnection::GetProp(code);
+}
+
+void TAdoNetConnection::Assign(const TQXConnection& source) {
+  TQXConnection::Assign(source);
+  if (const auto* other = dynamic_cast<const TAdoNetConnection*>(&source))
+    extraText_ = other->extraText_;
 }
 
 // Another provider needs another factory.

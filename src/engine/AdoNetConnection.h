@@ -35,6 +35,10 @@ class TAdoNetConnection : public TQXConnection {
 
   void SetProp(TOption code, const TVariant& value) override;
   TVariant GetProp(TOption code) const override;
+  void Assign(const TQXConnection& source) override;
+  // Works over another one's engine connection, with its options and transaction. The other one
+  // closes it.
+  void AssignConnect(TAdoNetConnection& source);
 
   IAdoNetConnection& GetEngineConnection() const;  // Exception "Connection is not connected"
 
@@ -67,7 +71,8 @@ class TAdoNetConnection : public TQXConnection {
 
   std::shared_ptr<IAdoNetProviderFactory> providerFactory_;  // null until first needed
   std::shared_ptr<IAdoNetConnection> engineConnection_;      // null unless connected
-  std::string extraText_;                                    // goes to the engine as it is
+  bool ownsEngineConnection_ = true;
+  std::string extraText_;  // goes to the engine as it is
 };
 
 }  // namespace vornask

@@ -83,6 +83,24 @@ TEST_F(AdoNetConnection, AFailureOnTheWayLeavesItUnconnected) {
   }
 }
 
+TEST_F(AdoNetConnection, CanWorkOverTheConnectionOfAnother) {
+  connection->SetProp(prUsername, "me");
+  connection->SetProp(prExtraText, "Proxy Port=82");
+  connection->ExecuteSQL("CREATE TABLE t (a INT)");
+  connection->GetInternalTransaction().StartTransaction();
+  {
+    TDynamicsConnection other;
+    other.AssignConnect(*connection);
+    EXPECT_EQ(other.GetProp(prUsername), TVariant("me"));
+    EXPECT_EQ(other.GetProp(prExtraText), TVariant("Proxy Port=82"));
+    EXPECT_TRUE(other.GetInternalTransaction().GetInTransaction());
+    other.ExecuteSQL("INSERT INTO t VALUES (1)");
+    other.GetInternalTransaction().Commit();  // which is left to the first
+  }
+  connection->GetInternalTransaction().Rollback();
+  EXPECT_EQ(Query("SELECT * FROM t").size(), 0u);
+}
+
 TEST_F(AdoNetConnection, FindsTheKeyOfATable) {
   connection->ExecuteSQL("CREATE TABLE t (a INT, b INT, c INT, PRIMARY KEY (a, c))");
   connection->ExecuteSQL("CREATE TABLE u (a INT)");
