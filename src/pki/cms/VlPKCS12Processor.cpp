@@ -45,8 +45,8 @@ TBytes ReadOctets(const TVlLexemInfo& field) {
   return Parse(kOctetString, field.ViewAsBytes()).GetRoot().GetAsBytes();
 }
 
-void CheckMac(const TVlLexemInfo& macData, TByteView safe, std::string_view password,
-              TPasswordRounds& rounds) {
+bool IsMacRight(const TVlLexemInfo& macData, TByteView safe, std::string_view password,
+                TPasswordRounds& rounds) {
   const TVlHashAlgorithm hash =
       CipherFactory::OidToHashAlgorithm(macData.GetValueByName("Algorithm").GetAsOID());
   const TVlLexemInfo& field = macData.GetValueByName("Iters");
@@ -55,9 +55,8 @@ void CheckMac(const TVlLexemInfo& macData, TByteView safe, std::string_view pass
   const TSecretBytes key = TVlKeyDerivationProcessor::PKCS12DeriveKey(
       hash, password, macData.GetValueByName("MacSalt").GetAsBytes(), TKeyPurpose::kpMacKey,
       iterations, CipherFactory::GetHashSize(hash));
-  if (!EqualSecrets(CipherFactory::CreateHMAC(hash, key)->ComputeHash(safe),
-                    macData.GetValueByName("Digest").GetAsBytes()))
-    throw EVlError(TVlErrorCode::sePKCS12DataBroken);
+  return EqualSecrets(CipherFactory::CreateHMAC(hash, key)->ComputeHash(safe),
+                      macData.GetValueByName("Digest").GetAsBytes());
 }
 
 TSecretBytes DecryptContent(TByteView encryptedData, std::string_view password,
@@ -148,7 +147,13 @@ void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
   if (pfx.GetValueByName("Version").GetAsInteger() != kVersion) RaiseFormat();
   const TBytes safe = ReadAuthenticatedSafe(pfx.GetValueByName("AuthSafe"));
   const TVlLexemInfo& macData = pfx.GetValueByName("MacData");
-  if (!macData.GetIsNull()) CheckMac(macData, safe, password, rounds_);
+  if (!macData.GetIsNull() && !IsMacRight(macData, safe, password, rounds_)) {
+    // Older programs write none where their user gives an empty one.
+    constexpr std::string_view kNone;
+    if (!password.empty() || !IsMacRight(macData, safe, kNone, rounds_))
+      throw EVlError(TVlErrorCode::sePKCS12DataBroken);
+    password = kNone;
+  }
 
   const TVlASN1Compiler contents = Parse(TVlASN1Description::asn1_AUTH_SAFE_DESC_EX, safe);
   for (const TVlLexemInfo& item : contents.GetValueByName("AuthSafes").GetItems())

@@ -1,3 +1,6 @@
+#include <openssl/pem.h>
+#include <openssl/pkcs12.h>
+
 #include "People.h"
 #include "foundation/Hex.h"
 #include "pki/VlFileStorage.h"
@@ -47,6 +50,30 @@ TEST(VlPKCS12Processor, ReadsFilesOfOpenSSL) {
   }
   EXPECT_EQ(ErrorOf([&] { Import(bench.Read("file"), "wrong"); }), sePKCS12DataBroken);
   EXPECT_EQ(ErrorOf([&] { Import(ReadData("rsa.pem"), ""); }), seWrongPKCS12Context);
+}
+
+// Older programs do that where their user gives an empty password, which isn't the same.
+TEST(VlPKCS12Processor, ReadsFilesWrittenWithoutAPassword) {
+  const TCertificatePtr rsa = ReadPerson("rsa");
+  const std::unique_ptr<BIO, decltype(&BIO_free)> pem(BIO_new_file(PathOf("rsa").c_str(), "r"),
+                                                      BIO_free);
+  EVP_PKEY* const key = PEM_read_bio_PrivateKey(pem.get(), nullptr, nullptr, nullptr);
+  BIO_seek(pem.get(), 0);
+  X509* const certificate = PEM_read_bio_X509(pem.get(), nullptr, nullptr, nullptr);
+  for (const int cipher : {NID_pbe_WithSHA1And3_Key_TripleDES_CBC, NID_aes_256_cbc}) {
+    SCOPED_TRACE(OBJ_nid2sn(cipher));
+    PKCS12* const made =
+        PKCS12_create(nullptr, "me", key, certificate, nullptr, cipher, cipher, 0, 0, 0);
+    ASSERT_TRUE(made);
+    TBytes file(static_cast<std::size_t>(i2d_PKCS12(made, nullptr)));
+    unsigned char* end = file.data();
+    i2d_PKCS12(made, &end);
+    PKCS12_free(made);
+    EXPECT_TRUE(Import(file, "").CertificateBags.at(0).Item->IsEqual(*rsa));
+    EXPECT_EQ(ErrorOf([&] { Import(file, "wrong"); }), sePKCS12DataBroken);
+  }
+  X509_free(certificate);
+  EVP_PKEY_free(key);
 }
 
 TEST(VlPKCS12Processor, ReadsFilesOfJava) {
