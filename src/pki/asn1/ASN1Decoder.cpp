@@ -12,8 +12,8 @@ namespace {
 using enum TVlASN1DataType;
 
 constexpr int kMaxDepth = 64;  // of elements without a length, and of strings in parts
-// A field of a tree takes more memory than the two bytes that an element can be short of.
-constexpr std::size_t kMaxElements = 500'000;
+// A field of a tree takes a hundred bytes, and a list's element of two bytes can have dozens.
+constexpr std::size_t kMaxFields = 1'000'000;
 constexpr std::int64_t kEndMarkSize = 2;
 
 [[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
@@ -138,7 +138,9 @@ bool TASN1Decoder::DecodeValue(TVlLexemInfo& field, TElement element) {
     const auto alternative =
         std::find_if(pattern.Children.begin(), pattern.Children.end(),
                      [&](const TLexemPattern& p) { return p.Accepts(element.Tag); });
-    return DecodeValue(field.Choose(*alternative), element);
+    TVlLexemInfo& chosen = field.Choose(*alternative);
+    CountFields(chosen);
+    return DecodeValue(chosen, element);
   }
   if (pattern.Type == dtAny) {
     field.type_ = TypeOfTag(element.Tag).value_or(dtPrintableString);
@@ -163,11 +165,16 @@ bool TASN1Decoder::DecodeContent(TVlLexemInfo& field, const TElement& element) {
          std::ranges::equal(source_.Read(position, field.size_, buffer_), pattern.PredefinedOID);
 }
 
+void TASN1Decoder::CountFields(const TVlLexemInfo& added) {
+  if (++fieldCount_ > kMaxFields) RaiseFormat();
+  for (const TVlLexemInfo& child : added.children_) CountFields(child);
+}
+
 bool TASN1Decoder::DecodeArray(TVlLexemInfo& array, std::int64_t position, std::int64_t end) {
   array.isPresent_ = true;
   while (position < end) {
-    if (++elementCount_ > kMaxElements) RaiseFormat();
     TVlLexemInfo& element = array.AddElement();
+    CountFields(element);
     const std::int64_t start = position;
     if (!DecodeFields(element.children_, position, end) || position == start) return false;
     element.source_ = &source_;

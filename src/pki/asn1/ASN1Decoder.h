@@ -38,11 +38,12 @@ class TASN1Decoder {
   static bool Belongs(const std::vector<TVlLexemInfo>& fields, std::size_t index, std::uint8_t tag);
   bool DecodeValue(TVlLexemInfo& field, TElement element);
   bool DecodeContent(TVlLexemInfo& field, const TElement& element);
+  void CountFields(const TVlLexemInfo& added);  // seWrongDataFormat for too many
   bool DecodeArray(TVlLexemInfo& array, std::int64_t position, std::int64_t end);
 
   const TASN1Source& source_;
   TBytes buffer_;
-  std::size_t elementCount_ = 0;
+  std::size_t fieldCount_ = 0;
 };
 
 }  // namespace vornask

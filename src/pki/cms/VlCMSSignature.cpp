@@ -249,8 +249,7 @@ void TVlCMSSignature::Verify(const TVlCertificate& certificate,
     throw EVlError(TVlErrorCode::seInvalidSignature);
 }
 
-TVlCMSSignature TVlCMSSignature::Parse(const TVlLexemInfo& node,
-                                       std::span<const TCertificatePtr> certificates) {
+TVlCMSSignature TVlCMSSignature::Parse(const TVlLexemInfo& node) {
   TVlCMSSignature signature;
   signature.Sid = TVlCMSSubjectIdentifier::Parse(node.GetValueByName("Sid"));
   signature.DigestAlgorithm =
@@ -266,11 +265,6 @@ TVlCMSSignature TVlCMSSignature::Parse(const TVlLexemInfo& node,
     if (signature.FindSignedAttribute(row.OId)) signature.includedAttributes_.Add(row.Attribute);
   if (const auto* capabilities = signature.FindSignedAttribute(OidOf(ciaSMIMEAttribute)))
     signature.SMIMEAttributes = DecodeSMIMEAttributes(capabilities->Values.front().GetContent());
-
-  const auto signer = std::ranges::find_if(certificates, [&](const TCertificatePtr& certificate) {
-    return signature.Sid.MatchesCertificate(*certificate);
-  });
-  if (signer != certificates.end()) signature.Certificate = *signer;
   return signature;
 }
 

@@ -4,7 +4,6 @@
 #include <chrono>
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string_view>
 #include <vector>
 
@@ -89,9 +88,7 @@ class TVlCMSSignature : public TVlCMSSignerInfo {
   // seMessageDigestNotExists, seInvalidMessageDigest
   void VerifyMessageDigest(const TVlCMSContentInfo& content) const;
 
-  // `certificates` are those of the message, among which the signer's may be.
-  static TVlCMSSignature Parse(const TVlLexemInfo& node,
-                               std::span<const TCertificatePtr> certificates);
+  static TVlCMSSignature Parse(const TVlLexemInfo& node);  // without the certificate
   TBytes Encode() const;
 
  private:

@@ -1,12 +1,62 @@
 #include "pki/cms/VlCMSSignedData.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 #include <set>
+#include <span>
 
 #include "foundation/StreamUtils.h"
 #include "foundation/VlErrors.h"
 
 namespace vornask {
+namespace {
+
+// The certificates of a message, of which a writer can put thousands beside as many signers.
+class TCertificateIndex {
+ public:
+  explicit TCertificateIndex(std::span<const TCertificatePtr> certificates) {
+    for (const TCertificatePtr& certificate : certificates) {
+      Add(HashOf(certificate->GetIssuerName(), certificate->GetSerialNumber()), certificate);
+      try {
+        Add(HashOf({}, certificate->GetSubjectKeyIdentifier()), certificate);
+      } catch (const EVlError&) {  // it can't be read, so nobody means it by that
+      }
+    }
+  }
+
+  // The first that is meant; null for none.
+  TCertificatePtr Find(const TVlCMSSubjectIdentifier& who) const {
+    const bool hasSerialNumber =
+        who.IdentifierType == TVlCMSSubjectIdentifierType::sitIssuerAndSerialNumber;
+    const auto [first, last] =
+        certificates_.equal_range(hasSerialNumber ? HashOf(who.Issuer, who.SerialNumber)
+                                                  : HashOf({}, who.SubjectKeyIdentifier));
+    const auto found = std::find_if(
+        first, last, [&](const auto& entry) { return who.MatchesCertificate(*entry.second); });
+    return found == last ? nullptr : found->second;
+  }
+
+ private:
+  // The attributes of a level may stand in any order.
+  static std::size_t HashOf(const TVlDistinguishedName& issuer, std::string_view text) {
+    const std::hash<std::string_view> hash;
+    std::size_t all = hash(text);
+    for (const TVlRelativeDistinguishedName& level : issuer.Levels) {
+      all *= 31;
+      for (const TVlASN1Attribute& attribute : level.Attributes)
+        all += hash(AsText(attribute.Value.GetEncodedData()));
+    }
+    return all;
+  }
+  void Add(std::size_t hash, const TCertificatePtr& certificate) {
+    certificates_.emplace(hash, certificate);
+  }
+
+  std::multimap<std::size_t, TCertificatePtr> certificates_;
+};
+
+}  // namespace
 
 void TVlCMSSignedData::SetContentInfo(TVlCMSContentInfo content) {
   signatures_.clear();
@@ -47,8 +97,11 @@ void TVlCMSSignedData::Parse(const TMessagePtr& message) {
     throw EVlError(TVlErrorCode::seNotSignedData);
   const TVlLexemInfo& data = message->GetValueByName("Content");
   ReadCertificates(data.GetValueByName("Certificates"));
-  for (const TVlLexemInfo& signer : data.GetValueByName("SignerInfos").GetItems())
-    signatures_.push_back(TVlCMSSignature::Parse(signer, Certificates));
+  const TCertificateIndex certificates(Certificates);
+  for (const TVlLexemInfo& signer : data.GetValueByName("SignerInfos").GetItems()) {
+    signatures_.push_back(TVlCMSSignature::Parse(signer));
+    signatures_.back().Certificate = certificates.Find(signatures_.back().Sid);
+  }
   const std::string type = data.GetValueByName("eContentType").GetAsOID();
   contentInfo_ = TVlCMSContentInfo(message, data.GetValueByName("eContent"), type);
 }

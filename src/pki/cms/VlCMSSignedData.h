@@ -29,8 +29,8 @@ class TVlCMSSignedData : public TVlCMSData {
   // The first one by this certificate; seRecipientInfoNotFound
   const TVlCMSSignature& FindSignature(const TVlCertificate& certificate) const;
   // Proves the signature of this signer alone, and neither the certificate's dates nor its issuer:
-  // use a certificate that you trust, not one that came with the message. Of a message whose content
-  // travels beside it, this proves no content.
+  // use a certificate that you trust, not one that came with the message. Of a message whose
+  // content travels beside it, this proves no content.
   void Verify(const TVlCertificate& certificate) const;
 
   void Decode(TByteView der);

@@ -157,6 +157,18 @@ TEST(ASN1Compiler, FindsThePartsOfALongStringInItsStream) {
   EXPECT_EQ(parts, (std::vector<std::pair<std::int64_t, std::int64_t>>{{4, 2}, {10, 1}}));
 }
 
+// A tree takes much more room than the few bytes that a list's elements need.
+TEST(ASN1Compiler, RefusesAListThatWouldFillTheMemory) {
+  constexpr std::size_t kCount = 400'000;
+  const TBytes extension = Hex("3005 0601 2A 0400");
+  TBytes list = Hex("30 83 2AB980");
+  for (std::size_t i = 0; i < kCount; ++i)
+    list.insert(list.end(), extension.begin(), extension.end());
+  TVlASN1Compiler compiler;
+  EXPECT_EQ(CodeOf([&] { (void)compiler.ParseData(asn1_EXTENSIONS_DESC, list); }),
+            TVlErrorCode::seWrongDataFormat);
+}
+
 TEST(ASN1Compiler, LetsThreadsReadOneTree) {
   const TBytes der = MakeEmptyRevocationList();
   TVlASN1Compiler shared;

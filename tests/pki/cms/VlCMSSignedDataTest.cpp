@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ctime>
 
 #include "People.h"
 #include "pki/cms/VlCMSSignedData.h"
@@ -133,6 +134,24 @@ TEST(VlCMSSignedData, RefusesAttributesThatDoNotCoverTheContent) {
   TVlCMSSignature forged(TVlCMSSignerInfo(signer), content);
   forged.SetSigningTime(std::chrono::sys_days(std::chrono::January / 1 / 2030));
   EXPECT_EQ(ErrorOf([&] { forged.Verify(*signer, content); }), seInvalidSignature);
+}
+
+TEST(VlCMSSignedData, FindsTheCertificatesOfManySigners) {
+  constexpr std::size_t kCount = 2500;
+  const TCertificatePtr signer = ReadPerson("ec");
+  for (const auto type : {sitIssuerAndSerialNumber, sitSubjectKeyIdentifier}) {
+    TVlCMSSignedData data;
+    data.SetData(Bytes(kText));
+    for (std::size_t i = 0; i < kCount; ++i) data.Sign(TVlCMSSignerInfo(signer, type));
+    data.Certificates.insert(data.Certificates.begin(), kCount, ReadPerson("rsa"));
+    const TBytes message = data.Encode(true);
+    const std::clock_t start = std::clock();
+    data.Decode(message);
+    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+    EXPECT_TRUE(std::ranges::all_of(data.GetSignatures(), [&](const TVlCMSSignature& signature) {
+      return signature.Certificate && signature.Certificate->GetSubject() == "ec";
+    }));
+  }
 }
 
 TEST(VlCMSSignedData, RefusesWhatItCannotRead) {
