@@ -71,6 +71,20 @@ std::vector<TCertificatePtr> TVlStorage::FindCertificatesBySubject(
   return found;
 }
 
+TCertificatePtr TVlStorage::WithStoredKey(TCertificatePtr certificate) {
+  if (certificate->GetKey().GetIsPrivate()) return certificate;
+  const std::lock_guard guard(lock_);
+  for (auto& entry : keys_.GetEntries()) {
+    try {
+      const auto key = keys_.ReadEntry(entry);
+      if (key->GetIsPrivate() && key->IsEqual(certificate->GetKey()))
+        return certificate->WithPrivateKey(*key);
+    } catch (const Exception&) {  // a file that can't be read isn't the one
+    }
+  }
+  return certificate;
+}
+
 void TVlStorage::ImportCertificates(TByteView file, std::string_view prefix) {
   const std::string_view text = AsText(file);
   std::size_t position = 0;

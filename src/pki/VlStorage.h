@@ -50,6 +50,8 @@ class TVlStorage {
 
   // All of that name. Certificates that can't be read are passed over.
   std::vector<TCertificatePtr> FindCertificatesBySubject(const TVlDistinguishedName& name);
+  // With its private key if that is among the keys: certificates are stored without.
+  TCertificatePtr WithStoredKey(TCertificatePtr certificate);
   // Adds each certificate of a text, as prefix0, prefix1, ...
   void ImportCertificates(TByteView file, std::string_view prefix);
   void ImportCertificatesFromFile(const std::string& fileName, std::string_view prefix = {});

@@ -44,6 +44,10 @@ TCertificatePtr TVlCMSProcessor::GetCertificate() const {
   if (!certificate) throw EVlError(TVlErrorCode::seCertificateNotDefined);
   return certificate;
 }
+TCertificatePtr TVlCMSProcessor::GetCertificateWithKey() const {
+  TCertificatePtr certificate = GetCertificate();
+  return Storage ? Storage->WithStoredKey(std::move(certificate)) : certificate;
+}
 void TVlCMSProcessor::SetCertificate(TCertificatePtr value) {
   certificate_ = std::move(value);
   certificateName_.clear();
@@ -94,7 +98,7 @@ std::string TVlCMSProcessor::DecryptContent(TStream& source, TStream& target) co
   TVlCMSEnvelopedData data;
   data.DecodeStream(isDer ? source : target);
   target.Seek(start, TSeekOrigin::soBeginning);
-  data.DecryptToStream(*GetCertificate(), target);
+  data.DecryptToStream(*GetCertificateWithKey(), target);
   target.Seek(start, TSeekOrigin::soBeginning);
   return data.GetContentInfo().ContentType.GetValue();
 }
@@ -119,7 +123,7 @@ TBytes TVlCMSProcessor::Sign(TByteView data, bool includeContent, TVlCMSEncoding
 }
 void TVlCMSProcessor::SignStream(TStream& source, TStream& target, bool includeContent,
                                  TVlCMSEncoding encoding) const {
-  TVlCMSSignerInfo signer(GetCertificate());
+  TVlCMSSignerInfo signer(GetCertificateWithKey());
   signer.SetDigestAlgorithm(digestAlgorithm_);
   TVlCMSSignedData data;
   data.SetDataStream(source);

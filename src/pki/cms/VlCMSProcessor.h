@@ -1,6 +1,6 @@
 // Whole messages in one call each: signed, encrypted, or signed and then encrypted, and back.
 //
-// Set a certificate with its private key, or a storage and the name of one in it; the same
+// Set a certificate with its private key, or a storage that has both and its name there; the same
 // certificate signs, verifies, encrypts and decrypts. Each operation works on bytes, on streams
 // (from their positions on) and on files, and recognises the encoding of what it reads.
 #pragma once
@@ -71,6 +71,7 @@ class TVlCMSProcessor {
   static void DecodeStream(TStream& source, TStream& target);
 
  private:
+  TCertificatePtr GetCertificateWithKey() const;
   void EncryptContent(TVlCMSContentInfo content, TStream& target, TVlCMSEncoding encoding) const;
   std::string DecryptContent(TStream& source, TStream& target) const;  // its type
   TVlCMSSignedData DecodeAndVerify(TStream& message) const;

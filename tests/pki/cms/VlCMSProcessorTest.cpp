@@ -1,4 +1,5 @@
 #include "People.h"
+#include "pki/VlFileStorage.h"
 #include "pki/cms/VlCMSProcessor.h"
 
 namespace vornask {
@@ -68,6 +69,20 @@ TEST(VlCMSProcessor, FindsItsCertificateInAStorage) {
             seCipherNotSupported);
   EXPECT_EQ(ErrorOf([&] { processor.SetDigestAlgorithm(TVlHashAlgorithm::haNone); }),
             seUnknownHashAlgorithm);
+}
+
+TEST(VlCMSProcessor, FindsThePrivateKeyInTheFilesOfAStorage) {
+  const TWorkbench bench;
+  const TCertificatePtr person = ReadPerson("rsa");
+  TVlFileStorage storage(bench.Path("storage")), reopened(bench.Path("storage"));
+  storage.GetKeys().Add("another", std::make_shared<TVlKey>(ReadPerson("ec")->GetKey()));
+  storage.GetKeys().Add("mine", std::make_shared<TVlKey>(person->GetKey()));
+  storage.GetCertificates().Add("me", person);
+
+  TVlCMSProcessor processor;
+  processor.Storage = &reopened;
+  processor.SetCertificateName("me");
+  EXPECT_EQ(processor.DecryptAndVerify(processor.SignAndEncrypt(kText, ceDER)), kText);
 }
 
 }  // namespace
