@@ -21,6 +21,7 @@ std::int32_t CheckedLength(std::size_t length) {
 }  // namespace
 
 void TJSONBinaryWriter::Clear() {
+  written_ = 0;
   bytes_.clear();
   parts_.clear();
   name_.clear();
@@ -47,7 +48,9 @@ void TJSONBinaryWriter::PutString(std::string_view text) {
 }
 
 void TJSONBinaryWriter::WriteElementType(TJSONTag tag) {
+  constexpr std::size_t kBlockSize = 1 << 16;
   if (parts_.empty()) throw JSONException("A BSON document is an object");
+  if (stream_ && bytes_.size() >= kBlockSize) Flush();
   TPart& parent = parts_.back();
   if (parent.Tag == jtJavaScopeCode) return;  // the scope has neither type nor name
   bytes_.push_back(TagInfo(tag).BsonType);
@@ -56,14 +59,31 @@ void TJSONBinaryWriter::WriteElementType(TJSONTag tag) {
 
 void TJSONBinaryWriter::BeginPart(TJSONTag tag) {
   if (!parts_.empty() || tag == jtJavaScopeCode) WriteElementType(tag);
-  parts_.push_back({bytes_.size(), tag});
+  parts_.push_back({written_ + bytes_.size(), tag});
   Put(std::int32_t{0});
 }
 
 void TJSONBinaryWriter::EndPart() {
   const std::size_t start = parts_.back().Start;
-  Marshal::Write(bytes_, start, CheckedLength(bytes_.size() - start));
+  const std::int32_t length = CheckedLength(written_ + bytes_.size() - start);
   parts_.pop_back();
+  if (start >= written_) {
+    Marshal::Write(bytes_, start - written_, length);
+  } else {
+    Flush();
+    stream_->Seek(-std::int64_t{length}, TSeekOrigin::soCurrent);
+    stream_->WriteBuffer(BitConverter::GetBytes(length));
+    stream_->Seek(std::int64_t{length} - std::int64_t{sizeof length}, TSeekOrigin::soCurrent);
+  }
+  if (!stream_ || !parts_.empty()) return;
+  Flush();
+  written_ = 0;  // another document may follow
+}
+
+void TJSONBinaryWriter::Flush() {
+  stream_->WriteBuffer(bytes_);
+  written_ += bytes_.size();
+  bytes_.clear();
 }
 
 void TJSONBinaryWriter::WriteName(std::string_view name) { name_ = name; }

@@ -1,17 +1,22 @@
-// Writes BSON documents. The outermost value is an object or an array.
+// Writes BSON documents, to memory or to a stream that can go back: lengths stand first and are
+// known last. The outermost value is an object or an array.
 #pragma once
 
 #include <cstddef>
 #include <string>
 #include <vector>
 
+#include "foundation/Stream.h"
 #include "json/JSONWriter.h"
 
 namespace vornask {
 
 class TJSONBinaryWriter : public TCustomJSONWriter {
  public:
-  const TBytes& GetAsBytes() const { return bytes_; }
+  TJSONBinaryWriter() = default;
+  explicit TJSONBinaryWriter(TStream& stream) : stream_(&stream) {}  // must outlive the writer
+
+  const TBytes& GetAsBytes() const { return bytes_; }  // without a stream
   void Clear();
 
   void WriteObjectBegin() override;
@@ -43,7 +48,7 @@ class TJSONBinaryWriter : public TCustomJSONWriter {
  private:
   // Something that starts with its own length, which is filled in at its end.
   struct TPart {
-    std::size_t Start;
+    std::size_t Start;  // in the document
     TJSONTag Tag;
     std::uint32_t Count = 0;  // elements of an array
   };
@@ -51,13 +56,16 @@ class TJSONBinaryWriter : public TCustomJSONWriter {
   void WriteElementType(TJSONTag tag);  // and the name
   void BeginPart(TJSONTag tag);
   void EndPart();
+  void Flush();
   void PutBytes(TByteView bytes) { bytes_.insert(bytes_.end(), bytes.begin(), bytes.end()); }
   template <class T>
   void Put(T value);
   void PutCString(std::string_view text);  // JSONException when it holds a zero
   void PutString(std::string_view text);
 
-  TBytes bytes_;
+  TStream* stream_ = nullptr;
+  std::size_t written_ = 0;  // of the document, to the stream
+  TBytes bytes_;             // behind that
   std::vector<TPart> parts_;
   std::string name_;  // of the member whose value comes next
 };

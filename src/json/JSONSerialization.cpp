@@ -158,7 +158,9 @@ std::string SerializeToText(const TJSONValue& value) {
 }
 
 void SerializeToStream(const TJSONValue& value, TStream& stream) {
-  stream.WriteBuffer(AsBytes(SerializeToText(value)));
+  TJSONTextWriter writer(stream);
+  value.Write(writer);
+  writer.Flush();
 }
 
 TBytes SerializeToBson(const TJSONValue& value) {

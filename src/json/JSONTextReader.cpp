@@ -11,6 +11,7 @@
 #include "foundation/OperationExceptions.h"
 #include "foundation/Text.h"
 #include "json/Decimal128.h"
+#include "json/JSONConversions.h"
 #include "json/JSONDate.h"
 #include "json/JSONNumbers.h"
 
@@ -61,13 +62,6 @@ bool ToInteger(std::string_view text, Integer& value, int base = 10) {
   const char* const end = text.data() + text.size();
   const auto [stop, error] = std::from_chars(text.data(), end, value, base);
   return error == std::errc{} && stop == end;
-}
-
-bool ToObjectId(std::string_view text, TObjectIdBytes& id) {
-  if (text.size() != 2 * id.size()) return false;
-  for (std::size_t i = 0; i < id.size(); ++i)
-    if (!ToInteger(text.substr(2 * i, 2), id[i], 16)) return false;
-  return true;
 }
 
 // The number as JSON writes it, without a plus and without zeros in front.
@@ -179,11 +173,7 @@ std::string TJSONTextReader::ReadTagged(std::string_view message) {
 }
 
 TObjectIdBytes TJSONTextReader::ReadObjectId() {
-  TObjectIdBytes id;
-  std::string digits = ReadTagged("Invalid ObjectId");
-  std::erase(digits, ' ');
-  Check(ToObjectId(digits, id), "Invalid ObjectId");
-  return id;
+  return TJSONConversions::ObjectIdFromString(ReadTagged("Invalid ObjectId"));
 }
 
 std::int32_t TJSONTextReader::ReadInt32() {
@@ -287,8 +277,8 @@ TCustomJSONReader::TRegex TJSONTextReader::ReadRegex() {
 bool TJSONTextReader::TakeDBPointer() {
   std::string id;
   return scanner_.Take(':') && scanner_.TakeQuoted(dbPointer_.Ref) && scanner_.Take(',') &&
-         scanner_.TakeName("$id") && scanner_.TakeQuoted(id) && ToObjectId(id, dbPointer_.Id) &&
-         scanner_.Take('}');
+         scanner_.TakeName("$id") && scanner_.TakeQuoted(id) &&
+         TJSONConversions::ReadObjectIdDigits(id, dbPointer_.Id) && scanner_.Take('}');
 }
 
 TCustomJSONReader::TDBPointer TJSONTextReader::ReadDBPointer() { return std::move(dbPointer_); }

@@ -3,6 +3,8 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <exception>
+#include <utility>
 
 #include "foundation/Base64.h"
 #include "foundation/Hex.h"
@@ -37,15 +39,44 @@ std::string ToText(Number value) {
 
 }  // namespace
 
+TJSONTextWriter::~TJSONTextWriter() {
+  try {
+    Flush();
+  } catch (const std::exception&) {  // a destructor has nobody to tell
+  }
+}
+
+void TJSONTextWriter::Flush() {
+  if (!stream_ || text_.empty()) return;
+  last_ = text_.back();
+  const std::string text = std::exchange(text_, {});  // written once, be it in vain
+  stream_->WriteBuffer(AsBytes(text));
+}
+
+void TJSONTextWriter::Clear() {
+  text_.clear();
+  last_ = '\0';
+}
+
+void TJSONTextWriter::FlushBlock() {
+  constexpr std::size_t kBlockSize = 1 << 16;
+  if (text_.size() >= kBlockSize) Flush();
+}
+
 void TJSONTextWriter::WriteToken(std::string_view token) {
-  // Nothing but an open bracket or a colon goes without a comma before the next value.
-  if (!text_.empty() && std::string_view("{[:").find(text_.back()) == std::string_view::npos)
-    text_ += ',';
+  FlushBlock();
+  // Nothing but an open bracket, a colon or a comma goes without a comma before the next value.
+  const char last = text_.empty() ? last_ : text_.back();
+  if (last != '\0' && std::string_view("{[:,").find(last) == std::string_view::npos) text_ += ',';
   text_ += token;
 }
 
-void TJSONTextWriter::WriteQuoted(std::string_view text) {
-  text_ += '"';
+void TJSONTextWriter::WriteRawText(std::string_view text, bool escape) {
+  FlushBlock();
+  escape ? WriteEscaped(text) : void(text_ += text);
+}
+
+void TJSONTextWriter::WriteEscaped(std::string_view text) {
   std::size_t start = 0;
   for (std::size_t i = 0; i < text.size(); ++i) {
     const auto byte = static_cast<std::uint8_t>(text[i]);
@@ -58,7 +89,6 @@ void TJSONTextWriter::WriteQuoted(std::string_view text) {
     if (escape == 'u') text_ += "00" + BinToHex({&byte, 1});
   }
   text_ += text.substr(start);
-  text_ += '"';
 }
 
 void TJSONTextWriter::WriteObjectBegin() { WriteToken("{"); }
@@ -72,8 +102,9 @@ void TJSONTextWriter::WriteName(std::string_view name) {
 }
 
 void TJSONTextWriter::WriteString(std::string_view text) {
-  WriteToken({});
-  WriteQuoted(text);
+  WriteToken("\"");
+  WriteEscaped(text);
+  text_ += '"';
 }
 
 void TJSONTextWriter::WriteNumber(std::string_view text) {

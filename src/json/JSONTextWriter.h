@@ -1,17 +1,28 @@
-// Writes compact JSON in UTF-8. What BSON has beyond JSON becomes extended JSON in the forms that
-// other BSON libraries read.
+// Writes compact JSON in UTF-8, to memory or to a stream. What BSON has beyond JSON becomes
+// extended JSON in the forms that other BSON libraries read.
 #pragma once
 
 #include <string>
 
+#include "foundation/Stream.h"
 #include "json/JSONWriter.h"
 
 namespace vornask {
 
 class TJSONTextWriter : public TCustomJSONWriter {
  public:
-  const std::string& GetAsString() const { return text_; }
-  void Clear() { text_.clear(); }
+  TJSONTextWriter() = default;
+  explicit TJSONTextWriter(TStream& stream) : stream_(&stream) {}  // must outlive the writer
+  // Writes what is left. A failure goes unnoticed here: who must know calls Flush first.
+  ~TJSONTextWriter() override;
+
+  void Flush();                                             // to the stream
+  const std::string& GetAsString() const { return text_; }  // without a stream
+  void Clear();  // what lies in memory, to begin a new text
+
+  // The text as it is, or with its characters escaped as in a quoted one. Quotes, and a comma
+  // before it, are the caller's: for values that are JSON already, and texts too long for memory.
+  void WriteRawText(std::string_view text, bool escape = false);
 
   void WriteObjectBegin() override;
   void WriteName(std::string_view name) override;
@@ -41,11 +52,14 @@ class TJSONTextWriter : public TCustomJSONWriter {
 
  private:
   void WriteToken(std::string_view token);  // with the comma that may be due
-  void WriteQuoted(std::string_view text);
+  void WriteEscaped(std::string_view text);
+  void FlushBlock();  // when there is one
   void WriteMember(std::string_view name, std::string_view text);
   void WriteTagged(std::string_view name, std::string_view text);  // {"$name":"text"}
 
+  TStream* stream_ = nullptr;
   std::string text_;
+  char last_ = '\0';  // that went to the stream
 };
 
 }  // namespace vornask

@@ -44,6 +44,14 @@ std::string SerializeObject(const TSerializedObject* object) {
   return writer.GetAsString();
 }
 
+std::string SerializeList(const std::vector<const TSerializedObject*>& objects) {
+  TJSONTextWriter writer;
+  writer.WriteArrayBegin();
+  for (const TSerializedObject* object : objects) WriteObject(writer, object);
+  writer.WriteArrayEnd();
+  return writer.GetAsString();
+}
+
 void WriteObject(TCustomJSONWriter& writer, const TSerializedObject* object) {
   writer.WriteObjectBegin();
   if (object) {

@@ -63,6 +63,13 @@ struct TObjectClass {
 
 // Writing. A missing object is {}.
 std::string SerializeObject(const TSerializedObject* object);
+std::string SerializeList(const std::vector<const TSerializedObject*>& objects);
+template <class T>
+std::string SerializeList(const std::vector<Ref<T>>& objects) {
+  std::vector<const TSerializedObject*> pointers;
+  for (const Ref<T>& object : objects) pointers.push_back(object.get());
+  return SerializeList(pointers);
+}
 void WriteObject(TCustomJSONWriter& writer, const TSerializedObject* object);
 void WriteVariant(TCustomJSONWriter& writer, const TVariant& value);
 

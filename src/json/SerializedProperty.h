@@ -28,6 +28,7 @@ using DoubleNullable = std::optional<double>;
 using BooleanNullable = std::optional<bool>;
 using StringNullable = std::optional<std::string>;
 using DateTimeNullable = std::optional<TDateTime>;
+using TIntArrNullable = std::optional<std::vector<std::int32_t>>;
 template <class Item>
 using TSerializedList = std::vector<Ref<Item>>;
 

@@ -2,6 +2,7 @@
 
 #include "Documents.h"
 #include "foundation/OperationExceptions.h"
+#include "json/JSONBinaryWriter.h"
 #include "json/VlJson.h"
 
 namespace vornask {
@@ -86,6 +87,24 @@ TEST(Bson, RefusesHostileDocuments) {
     TMemoryStream stream(bytes);
     EXPECT_THROW(DeserializeBson(stream), JSONException) << name;
   }
+}
+
+TEST(Bson, IsWrittenToStreams) {
+  const std::string text(50'000, 'a');
+  TJSONObject object;
+  for (const char* name : {"a", "b"}) {
+    auto array = std::make_unique<TJSONArray>();
+    for (int i = 0; i < 3; ++i) array->AddElement(std::make_unique<TJSONString>(text));
+    object.AddPair(name, std::move(array));
+  }
+  TMemoryStream stream;
+  TJSONBinaryWriter writer(stream);
+  object.Write(writer);
+  object.Write(writer);
+  const TBytes once = SerializeToBson(object);
+  TBytes twice = once;
+  twice.insert(twice.end(), once.begin(), once.end());
+  EXPECT_TRUE(std::ranges::equal(stream.Bytes(), twice));
 }
 
 TEST(Bson, LimitsTheDepth) {

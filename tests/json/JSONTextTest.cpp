@@ -3,6 +3,7 @@
 #include "Documents.h"
 #include "foundation/OperationExceptions.h"
 #include "json/JSONTextReader.h"
+#include "json/JSONTextWriter.h"
 #include "json/VlJson.h"
 
 namespace vornask {
@@ -78,6 +79,30 @@ TEST(JSONText, EscapesNamesAndTexts) {
   TJSONObject object;
   object.AddPair("a\",\"admin\":\"", std::make_unique<TJSONString>("\x01\x1F\n/\\é"));
   EXPECT_EQ(object.AsString(), R"({"a\",\"admin\":\"":"\u0001\u001F\n\/\\é"})");
+}
+
+TEST(JSONText, IsWrittenToStreams) {
+  const std::string half(40'000, '"');
+  TMemoryStream stream;
+  TJSONTextWriter writer(stream);
+  writer.WriteArrayBegin();
+  writer.WriteInt32(1);
+  writer.WriteRawText(",\"");
+  for (int i = 0; i < 4; ++i) writer.WriteRawText(half, true);
+  writer.WriteRawText("\"");
+  writer.WriteRawText(R"(,{"a":2},)");
+  EXPECT_GT(stream.GetSize(), 100'000);  // before the end
+  writer.WriteNull();
+  writer.WriteArrayEnd();
+  writer.Flush();
+  const TJSONValuePtr array = DeserializeText(AsText(stream.Bytes()));
+  EXPECT_EQ(array->GetItem(1).AsString(), half + half + half + half);
+  EXPECT_EQ(array->GetItem(2).AsString(), R"({"a":2})");
+  EXPECT_EQ(array->GetCount(), 4u);
+
+  TMemoryStream copy;
+  SerializeToStream(*array, copy);
+  EXPECT_EQ(AsText(copy.Bytes()), array->AsString());
 }
 
 TEST(JSONText, RefusesWhatIsMalformed) {

@@ -30,6 +30,7 @@ class TPerson : public TBase {
   IntegerNullable Score;
   std::vector<std::int16_t> Numbers;
   std::vector<std::string> Texts;
+  TIntArrNullable Codes;
   TSerializedList<TPerson> Children;
   Ref<TBase> Owner;
 
@@ -39,8 +40,8 @@ class TPerson : public TBase {
         {Property<&TPerson::Name>("Name"), Property<&TPerson::Flag>("Flag"),
          Property<&TPerson::Color>("Color"), Property<&TPerson::Born>("Born"),
          Property<&TPerson::Score>("Score"), Property<&TPerson::Numbers>("Numbers"),
-         Property<&TPerson::Texts>("Texts"), Property<&TPerson::Children>("Children"),
-         Property<&TPerson::Owner>("Owner")});
+         Property<&TPerson::Texts>("Texts"), Property<&TPerson::Codes>("Codes"),
+         Property<&TPerson::Children>("Children"), Property<&TPerson::Owner>("Owner")});
     return description;
   }
   const TObjectClass& GetClass() const override { return Class(); }
@@ -57,14 +58,15 @@ TEST(SerializedObject, WritesPropertiesInTheirOrder) {
   person->Color = TColor::Green;
   person->Born = EncodeDateTime({2024, 1, 31}, {12, 34, 56, 789});
   person->Numbers = {7, -8};
+  person->Codes = {9};
   person->Children.push_back(MakeRef<TPerson>());
   person->Owner = MakeRef<TBase>();
   const std::string child =
       R"({"Id":0,"Name":"","Flag":false,"Color":0,"Born":"1899-12-30T00:00:00.000","Score":null,)"
-      R"("Numbers":[],"Texts":[],"Children":[],"Owner":null})";
+      R"("Numbers":[],"Texts":[],"Codes":null,"Children":[],"Owner":null})";
   const std::string text =
       R"({"Id":4000000000,"Name":"a\"b","Flag":false,"Color":1,"Born":"2024-01-31T12:34:56.000",)"
-      R"("Score":null,"Numbers":[7,-8],"Texts":[],"Children":[)" +
+      R"("Score":null,"Numbers":[7,-8],"Texts":[],"Codes":[9],"Children":[)" +
       child + R"(],"Owner":{"Id":0}})";
   EXPECT_EQ(SerializeObject(person.get()), text);
   EXPECT_EQ(SerializeObject(ReadPerson(text).get()), text);
@@ -93,8 +95,10 @@ TEST(SerializedObject, RefusesWhatDoesNotFit) {
   }
 }
 
-TEST(SerializedObject, ReadsLists) {
-  EXPECT_EQ(DeserializeList("[{},{}]", TPerson::Class()).size(), 2u);
+TEST(SerializedObject, ExchangesLists) {
+  const std::string text = R"([{"Id":1},{"Id":2}])";
+  EXPECT_EQ(SerializeList(DeserializeList(text, TBase::Class())), text);
+  EXPECT_EQ(SerializeList(TSerializedList<TPerson>()), "[]");
   EXPECT_TRUE(DeserializeList("[]", TPerson::Class()).empty());
   EXPECT_THROW(DeserializeList("[1]", TPerson::Class()), JSONException);
   EXPECT_THROW(DeserializeList("{}", TPerson::Class()), JSONException);
