@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "crypto/Argon2.h"
 #include "crypto/KeyDerivation.h"
 #include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
@@ -52,6 +53,25 @@ TEST(KeyDerivation, DerivesKeysFromPasswordsAsRFC6070And7914Show) {
   // As Python's hashlib has it
   EXPECT_EQ(derive(haSHA1, "", "", 2, 8), "620c000a06fed9c1");
   EXPECT_THROW(derive(haSHA1, "password", "salt", 0, 20), EVlError);
+}
+
+TEST(KeyDerivation, DerivesKeysWithArgon2AsRFC9106Shows) {
+  const std::pair<TArgon2Type, std::string_view> cases[] = {
+      {TArgon2Type::Argon2d, "512b391b6f1162975371d30919734294f868e3be3984f3c1a13a4db9fabe4acb"},
+      {TArgon2Type::Argon2i, "c814d9d1dc7f37aa13f0d77f2494bda1c8de6b016dd388d29952a4c4672b6ce8"},
+      {TArgon2Type::Argon2id, "0d640df58d78766c08c037a34a8b53c9d01ef0452d75b65eb52520e96b01e659"},
+  };
+  for (const auto& [type, key] : cases)
+    EXPECT_EQ(BytesToHex(DeriveKeyWithArgon2(type, TBytes(32, 1), TBytes(16, 2), {32, 3, 4}, 32,
+                                             TBytes(8, 3), TBytes(12, 4))),
+              key);
+  // printf password | argon2 somesalt -id -t 2 -k 1030 -p 1 -l 80 -r
+  EXPECT_EQ(BytesToHex(DeriveKeyWithArgon2(TArgon2Type::Argon2id, AsBytes("password"),
+                                           AsBytes("somesalt"), {1030, 2, 1}, 80)),
+            "757669aea15d32a141cb6af9fda3463ad23f92a7803bf2ad36d5a93094ad40765379440168c626c0dd051e"
+            "7de4434d96e18deec1710fd9711b04fd36af4cf68e9fb2c612ac59eb4a4bc44d32592f4189");
+  for (const TArgon2Costs costs : {TArgon2Costs{31, 3, 4}, {32, 0, 4}, {32, 3, 0}})
+    EXPECT_THROW(DeriveKeyWithArgon2(TArgon2Type::Argon2id, {}, TBytes(16), costs, 32), EVlError);
 }
 
 }  // namespace
