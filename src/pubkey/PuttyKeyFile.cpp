@@ -1,10 +1,16 @@
 #include "pubkey/PuttyKeyFile.h"
 
+#include <algorithm>
+#include <array>
+#include <limits>
 #include <string>
+#include <utility>
 
+#include "crypto/Argon2.h"
 #include "crypto/CipherFactory.h"
 #include "foundation/Base64.h"
 #include "foundation/Hex.h"
+#include "foundation/Numbers.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/KeyNumbers.h"
@@ -17,13 +23,30 @@ namespace {
 
 constexpr std::string_view kVersion2 = "PuTTY-User-Key-File-2", kVersion3 = "PuTTY-User-Key-File-3";
 constexpr std::string_view kNoCipher = "none", kCipher = "aes256-cbc";
-constexpr std::size_t kBlockSize = 16, kCipherKeySize = 32, kLineWidth = 64;
+constexpr std::size_t kBlockSize = 16, kCipherKeySize = 32, kSaltSize = 16, kLineWidth = 64;
+
+// How an encrypted file of version 3 makes keys of its passphrase.
+constexpr std::pair<std::string_view, TArgon2Type> kDerivations[] = {
+    {"Argon2id", TArgon2Type::Argon2id},
+    {"Argon2i", TArgon2Type::Argon2i},
+    {"Argon2d", TArgon2Type::Argon2d}};
+constexpr TArgon2Costs kWrittenCosts = {8192, 13, 1};  // PuTTY's own
+// What a file may ask for, in KiB: a gigabyte of memory, and seconds of work.
+constexpr std::uint32_t kMostMemory = 1 << 20;
+constexpr std::uint64_t kMostWork = 1 << 23;
+
+struct TDerivation {
+  TArgon2Type Type = TArgon2Type::Argon2id;
+  TArgon2Costs Costs = kWrittenCosts;
+  TBytes Salt;
+};
 
 struct TPuttyFile {
   bool IsVersion3 = false;
   std::string_view Type, Encryption, Comment;
   TBytes Public;
-  TSecretBytes Private;  // as stored
+  TDerivation Derivation;  // of an encrypted one of version 3
+  TSecretBytes Private;    // as stored
   TBytes Mac;
 };
 
@@ -44,13 +67,15 @@ class TFileLines {
       throw EVlError(TVlErrorCode::seWrongDataFormat);
     return line.substr(name.size() + 2);
   }
+  std::uint32_t ReadNumber(std::string_view name) {
+    std::uint64_t number = 0;
+    if (!TryTextToUInt64(ReadValue(name), number) ||
+        number > std::numeric_limits<std::uint32_t>::max())
+      throw EVlError(TVlErrorCode::seWrongDataFormat);
+    return static_cast<std::uint32_t>(number);
+  }
   TBytes ReadBytes(std::string_view name) {
-    std::size_t count = 0;
-    for (const char digit : ReadValue(name)) {
-      if (digit < '0' || digit > '9' || count > rest_.size())
-        throw EVlError(TVlErrorCode::seWrongDataFormat);
-      count = count * 10 + static_cast<std::size_t>(digit - '0');
-    }
+    std::uint32_t count = ReadNumber(name);
     std::string text;
     for (; count > 0; --count) text += ReadLine();
     TBytes bytes = TBase64::Decode(text);
@@ -62,6 +87,22 @@ class TFileLines {
   std::string_view rest_;
 };
 
+TDerivation ReadDerivation(TFileLines& lines) {
+  TDerivation derivation;
+  const auto* const type = std::ranges::find(kDerivations, lines.ReadValue("Key-Derivation"),
+                                             &std::pair<std::string_view, TArgon2Type>::first);
+  auto& [memory, passes, lanes] = derivation.Costs;
+  memory = lines.ReadNumber("Argon2-Memory");
+  passes = lines.ReadNumber("Argon2-Passes");
+  lanes = lines.ReadNumber("Argon2-Parallelism");
+  derivation.Salt = HexToBytes(lines.ReadValue("Argon2-Salt"));
+  if (type == std::end(kDerivations) || memory > kMostMemory ||
+      std::uint64_t{memory} * passes > kMostWork)
+    throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
+  derivation.Type = type->second;
+  return derivation;
+}
+
 TPuttyFile ParseFile(std::string_view text) {
   TFileLines lines(text);
   TPuttyFile file;
@@ -70,42 +111,58 @@ TPuttyFile ParseFile(std::string_view text) {
   file.Encryption = lines.ReadValue("Encryption");
   file.Comment = lines.ReadValue("Comment");
   file.Public = lines.ReadBytes("Public-Lines");
-  if (file.IsVersion3 && file.Encryption != kNoCipher)
-    throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
+  if (file.IsVersion3 && file.Encryption != kNoCipher) file.Derivation = ReadDerivation(lines);
   const TBytes stored = lines.ReadBytes("Private-Lines");
   file.Private.assign(stored.begin(), stored.end());
   file.Mac = HexToBytes(lines.ReadValue("Private-MAC"));
   return file;
 }
 
-// Two SHA-1 digests in a row make the key.
-std::unique_ptr<TSymmetricAlgorithm> CreateFileCipher(std::string_view passphrase) {
-  const auto sha1 = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA1);
-  TSecretBytes key;
-  for (const std::uint8_t part : {0, 1}) {
-    const std::uint8_t number[] = {0, 0, 0, part};
-    sha1->TransformBlock(number);
-    const TBytes digest = sha1->TransformFinalBlock(AsBytes(passphrase));
-    key.insert(key.end(), digest.begin(), digest.end());
+struct TFileKeys {
+  TSecretBytes Cipher, IV, Mac;  // without a passphrase only the last
+};
+
+TFileKeys DeriveKeys(const TPuttyFile& file, std::string_view passphrase) {
+  constexpr std::size_t kMacKeySize = 32;
+  if (file.IsVersion3) {
+    if (passphrase.empty()) return {};
+    const auto& [type, costs, salt] = file.Derivation;
+    const TSecretBytes keys = DeriveKeyWithArgon2(type, AsBytes(passphrase), salt, costs,
+                                                  kCipherKeySize + kBlockSize + kMacKeySize);
+    const auto iv = keys.begin() + kCipherKeySize, mac = iv + kBlockSize;
+    return {{keys.begin(), iv}, {iv, mac}, {mac, keys.end()}};
   }
-  key.resize(kCipherKeySize);
-  return CipherFactory::CreateCipher(TCipherKind::AES, TCipherMode::cmCBC, key, TBytes(kBlockSize));
+
+  const auto sha1 = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA1);
+  const auto hash = [&](TByteView start) {
+    sha1->TransformBlock(start);
+    return sha1->TransformFinalBlock(AsBytes(passphrase));
+  };
+  TFileKeys keys;
+  for (const std::uint8_t part : {0, 1}) {  // two digests in a row
+    const TBytes digest = hash(std::array<std::uint8_t, 4>{0, 0, 0, part});
+    keys.Cipher.insert(keys.Cipher.end(), digest.begin(), digest.end());
+  }
+  keys.Cipher.resize(kCipherKeySize);
+  keys.IV.resize(kBlockSize);
+  const TBytes mac = hash(AsBytes("putty-private-key-file-mac-key"));
+  keys.Mac.assign(mac.begin(), mac.end());
+  return keys;
+}
+
+std::unique_ptr<TSymmetricAlgorithm> CreateFileCipher(const TFileKeys& keys) {
+  return CipherFactory::CreateCipher(TCipherKind::AES, TCipherMode::cmCBC, keys.Cipher, keys.IV);
 }
 
 // Over all that the file says, the private part in plain.
-TBytes ComputeMac(const TPuttyFile& file, std::string_view passphrase) {
+TBytes ComputeMac(const TPuttyFile& file, const TFileKeys& keys) {
   TSSHDataStream data;
   for (const std::string_view text : {file.Type, file.Encryption, file.Comment})
     data.WriteAString(text);
   data.WriteString(file.Public);
   data.WriteString(file.Private);
-  if (file.IsVersion3)
-    return CipherFactory::CreateHMAC(TVlHashAlgorithm::haSHA2_256, {})->ComputeHash(data.GetData());
-
-  const auto sha1 = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA1);
-  sha1->TransformBlock(AsBytes("putty-private-key-file-mac-key"));
-  const TBytes key = sha1->TransformFinalBlock(AsBytes(passphrase));
-  return CipherFactory::CreateHMAC(TVlHashAlgorithm::haSHA1, key)->ComputeHash(data.GetData());
+  const auto hash = file.IsVersion3 ? TVlHashAlgorithm::haSHA2_256 : TVlHashAlgorithm::haSHA1;
+  return CipherFactory::CreateHMAC(hash, keys.Mac)->ComputeHash(data.GetData());
 }
 
 // The private numbers, read behind the public ones and written.
@@ -145,16 +202,15 @@ struct TPrivateWriter {
 
 TVlKey ReadPuttyKeyFile(std::string_view text, std::string_view passphrase) {
   TPuttyFile file = ParseFile(text);
-  if (file.Encryption == kNoCipher) {
-    passphrase = {};
-  } else {
+  const bool isEncrypted = file.Encryption != kNoCipher;
+  if (isEncrypted) {
     if (file.Encryption != kCipher) throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
     if (passphrase.empty()) throw EVlError(TVlErrorCode::sePasswordNotSpecified);
     if (file.Private.size() % kBlockSize != 0) throw EVlError(TVlErrorCode::seWrongDataFormat);
-    CreateFileCipher(passphrase)->Decrypt(file.Private);
   }
-  if (!EqualSecrets(ComputeMac(file, passphrase), file.Mac))
-    throw EVlError(TVlErrorCode::seBadKeyData);
+  const TFileKeys keys = DeriveKeys(file, isEncrypted ? passphrase : std::string_view());
+  if (isEncrypted) CreateFileCipher(keys)->Decrypt(file.Private);
+  if (!EqualSecrets(ComputeMac(file, keys), file.Mac)) throw EVlError(TVlErrorCode::seBadKeyData);
 
   TSSHDataReader publicPart(file.Public), privatePart(file.Private);
   TKeyNumbers numbers = GetKeyNumbers(ReadSSHPublicKey(publicPart));
@@ -169,20 +225,26 @@ TSecretBytes WritePuttyKeyFile(const TVlKey& key, std::string_view passphrase,
   WriteSSHPublicKey(publicPart, key);
   std::visit(TPrivateWriter{privatePart}, GetPrivateKeyNumbers(key));
 
-  TPuttyFile file = {.Type = type,
-                     .Encryption = passphrase.empty() ? kNoCipher : kCipher,
+  const bool isEncrypted = !passphrase.empty();
+  TPuttyFile file = {.IsVersion3 = isEncrypted,
+                     .Type = type,
+                     .Encryption = isEncrypted ? kCipher : kNoCipher,
                      .Comment = comment,
                      .Public = publicPart.ToBytes(),
+                     .Derivation = {},
                      .Private = privatePart.GetData(),
                      .Mac = {}};
-  if (!passphrase.empty()) {
+  if (isEncrypted) {
+    file.Derivation.Salt.resize(kSaltSize);
+    TVlRandom::Random(file.Derivation.Salt);
     TSecretBytes padding(kBlockSize);
     TVlRandom::Random(padding);
     padding.resize((kBlockSize - file.Private.size() % kBlockSize) % kBlockSize);
     file.Private.insert(file.Private.end(), padding.begin(), padding.end());
   }
-  file.Mac = ComputeMac(file, passphrase);
-  if (!passphrase.empty()) CreateFileCipher(passphrase)->Encrypt(file.Private);
+  const TFileKeys keys = DeriveKeys(file, passphrase);
+  file.Mac = ComputeMac(file, keys);
+  if (isEncrypted) CreateFileCipher(keys)->Encrypt(file.Private);
 
   TSecretBytes text;
   const auto writeValue = [&text](std::string_view name, std::string_view value) {
@@ -193,10 +255,18 @@ TSecretBytes WritePuttyKeyFile(const TVlKey& key, std::string_view passphrase,
     writeValue(name, std::to_string((bytes.size() + kBytesInLine - 1) / kBytesInLine));
     AppendBase64Lines(text, bytes, kLineWidth);
   };
-  writeValue(kVersion2, file.Type);
+  writeValue(file.IsVersion3 ? kVersion3 : kVersion2, file.Type);
   writeValue("Encryption", file.Encryption);
   writeValue("Comment", file.Comment);
   writeBytes("Public-Lines", file.Public);
+  if (isEncrypted) {
+    const auto& [derivationType, costs, salt] = file.Derivation;
+    writeValue("Key-Derivation", kDerivations[0].first);
+    writeValue("Argon2-Memory", std::to_string(costs.Memory));
+    writeValue("Argon2-Passes", std::to_string(costs.Passes));
+    writeValue("Argon2-Parallelism", std::to_string(costs.Lanes));
+    writeValue("Argon2-Salt", BytesToHex(salt));
+  }
   writeBytes("Private-Lines", file.Private);
   writeValue("Private-MAC", BytesToHex(file.Mac));
   return text;

@@ -1,5 +1,5 @@
-// The key files of PuTTY: versions 2 and 3 are read, version 2 is written, which all its releases
-// read. Encrypted ones of version 3 need Argon2 and are refused.
+// The key files of PuTTY, versions 2 and 3. With a passphrase version 3 is written, since version 2
+// makes guessing it cheap; without one version 2, which all its releases read.
 #pragma once
 
 #include <string_view>

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <map>
 
 #include "../foundation/HexLines.h"
@@ -46,6 +47,7 @@ TEST(VlKey, ReadsEveryFormOfAKeyFile) {
                {"rsa-rfc4716.pub", "rsa-public.pem", false},
                {"rsa-3des.ssh2", "rsa-public.pem", true},
                {"rsa-version3.ppk", "rsa-public.pem", true},
+               {"rsa-argon2.ppk", "rsa-public.pem", true},
                {"ec-openssh-aes256.pem", "ec-public.pem", true},
                {"ec-openssh-gcm.pem", "ec-public.pem", true},
                {"ec-openssh-chacha20.pem", "ec-public.pem", true},
@@ -104,12 +106,10 @@ TEST(VlKey, SaysWhyAFileCannotBeRead) {
   ExpectError(TVlErrorCode::sePasswordNotSpecified, [] { ReadKey("rsa-pkcs1-aes128.pem"); });
   ExpectError(TVlErrorCode::seBadKeyData, [] { ReadKey("rsa-pbes2.pem", "wrong"); });
   for (const char* file : {"rsa-3des.ssh2", "ec-openssh-aes256.pem", "ec-openssh-gcm.pem",
-                           "ec-openssh-chacha20.pem", "ed25519-aes256.ppk"}) {
+                           "ec-openssh-chacha20.pem", "ed25519-aes256.ppk", "rsa-argon2.ppk"}) {
     ExpectError(TVlErrorCode::sePasswordNotSpecified, [&] { ReadKey(file); });
     ExpectError(TVlErrorCode::seBadKeyData, [&] { ReadKey(file, "wrong"); });
   }
-  ExpectError(TVlErrorCode::seUnsupportedKeyEncryption,
-              [] { ReadKey("rsa-argon2.ppk", "s3cret"); });
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { ReadKey("signatures.txt"); });
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { TVlKey::ImportFrom({}); });
 }
@@ -140,6 +140,35 @@ TEST(VlKey, LimitsTheRoundsThatAFileAsksFor) {
         "DEK-Info: \n" + WritePEMBlock("ENCRYPTED PRIVATE KEY", costly)})
     ExpectError(TVlErrorCode::seBadKeyData, [&] { TVlKey::ImportFrom(AsBytes(file), "s3cret"); });
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
+TEST(VlKey, LimitsTheCostsOfPuttyFiles) {
+  const TBytes bytes = test::ReadData("rsa-argon2.ppk");
+  const std::string file(bytes.begin(), bytes.end());
+  for (const auto& [name, value] : {std::pair("Argon2-Memory: ", "2000000"),
+                                    {"Argon2-Passes: ", "1000000"},
+                                    {"Key-Derivation: ", "Argon3"}}) {
+    std::string changed = file;
+    const std::size_t start = changed.find(name) + std::strlen(name);
+    changed.replace(start, changed.find('\n', start) - start, value);
+    ExpectError(TVlErrorCode::seUnsupportedKeyEncryption,
+                [&] { TVlKey::ImportFrom(AsBytes(changed), "s3cret"); });
+  }
+}
+
+TEST(VlKey, ReadsEveryKeyDerivationOfPuttygen) {
+  if (!test::HasProgram("puttygen")) GTEST_SKIP() << "puttygen isn't installed";
+  const test::TWorkbench bench;
+  bench.Write("key", test::ReadData("rsa-version3.ppk"));
+  bench.Write("password", AsBytes("s3cret"));
+  for (const std::string type : {"argon2id", "argon2i", "argon2d"}) {
+    ASSERT_TRUE(
+        bench.Run("puttygen key -o file --new-passphrase password --ppk-param "
+                  "memory=1000,passes=2,parallelism=3,kdf=" +
+                  type));
+    EXPECT_TRUE(TVlKey::ImportFrom(bench.Read("file"), "s3cret").IsEqual(ReadKey("rsa-public.pem")))
+        << type;
+  }
 }
 
 TEST(VlKey, DescribesItself) {
