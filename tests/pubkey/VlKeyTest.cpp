@@ -163,7 +163,7 @@ TEST(VlKey, ReadsEveryKeyDerivationOfPuttygen) {
   bench.Write("password", AsBytes("s3cret"));
   for (const std::string type : {"argon2id", "argon2i", "argon2d"}) {
     ASSERT_TRUE(
-        bench.Run("puttygen key -o file --new-passphrase password --ppk-param "
+        bench.Run("puttygen key -P -o file --new-passphrase password --ppk-param "
                   "memory=1000,passes=2,parallelism=3,kdf=" +
                   type));
     EXPECT_TRUE(TVlKey::ImportFrom(bench.Read("file"), "s3cret").IsEqual(ReadKey("rsa-public.pem")))
