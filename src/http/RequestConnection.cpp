@@ -1,7 +1,6 @@
 #include "http/RequestConnection.h"
 
 #include "foundation/Text.h"
-#include "http/Download.h"
 #include "http/Redirect.h"
 #include "http/RequestHead.h"
 #include "http/VlConnectionPool.h"
@@ -24,34 +23,6 @@ TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
           .Password = proxy.Credentials.Password,
           .SocksVersion = proxy.SocksVersion,
           .SkipConnect = true};
-}
-
-TVlObtainCRLEvent MakeCRLProvider(const TVlHttpWebRequest& request, const TDeadline& deadline,
-                                  TVlCancellationToken* token) {
-  TCRLSources sources;
-  if (request.SSLOptions.AllowLoadCRLByHttp)
-    sources.Download = [deadline](TDownloadRequest download) {
-      download.Deadline = TDeadline::Earlier(deadline, download.Deadline);
-      return DownloadFile(download);
-    };
-  sources.Proxy = GetProxyOptions(request.Proxy);
-  sources.Storage = request.SSLOptions.Storage;
-  sources.OnObtainCRL = request.SSLOptions.OnObtainCRL;
-  sources.Token = token;
-  return MakeCRLProvider(std::move(sources));
-}
-
-void StartTls(const TVlHttpWebRequest& request, TVlSecureConnection& connection,
-              TVlCancellationToken* token) {
-  TVlSSLClientOptions options = request.SSLOptions;
-  if (options.DisableCRLValidation)
-    return connection.StartTls(options, request.GetSSLSessionInfo());
-  const auto provider =
-      std::make_shared<TVlObtainCRLEvent>(MakeCRLProvider(request, request.Deadline, token));
-  options.OnObtainCRL = [provider](const auto&... arguments) { return (*provider)(arguments...); };
-  connection.StartTls(options, request.GetSSLSessionInfo());
-  // The server may ask for another handshake when the token is long gone.
-  *provider = MakeCRLProvider(request, TDeadline::Never(), nullptr);
 }
 
 std::unique_ptr<TVlSecureConnection> OpenTunnel(const TVlHttpWebRequest& request,
@@ -106,7 +77,8 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
     connection = OpenTunnel(request, std::move(connection), url);
     setLimits();
   }
-  if (isSecure) StartTls(request, *connection, token);
+  if (isSecure)
+    connection->StartTls(request.SSLOptions, request.GetSSLSessionInfo(), parameters.Proxy);
   return connection;
 }
 

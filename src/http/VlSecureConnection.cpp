@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "http/Download.h"
 #include "http/HttpStatus.h"
 
 namespace vornask {
@@ -61,12 +62,15 @@ void TVlSecureConnection::Open(const TDeadline& deadline) {
 }
 
 void TVlSecureConnection::StartTls(const TVlSSLClientOptions& options,
-                                   const std::optional<TVlSSLSessionInfo>& session) {
+                                   const std::optional<TVlSSLSessionInfo>& session,
+                                   const TProxyOptions& proxy) {
   // A proxy that sends on after opening the tunnel would be taken for the server behind it.
   if (begin_ != end_) throw HttpException(0, "Protocol error: message is invalid");
   interrupt_.reset();
   vio_->OnClose = nullptr;
   auto client = std::make_unique<TVlSSLClient>();
+  client->SetTarget({.HostName = options.ServerName, .ProxyOptions = proxy});
+  client->OnDownload = DownloadFile;
   client->AssignOptions(options);
   client->SetTimeout(timeout_);
   if (session) client->SetSessionInfo(*session);

@@ -48,9 +48,9 @@ class TVlSecureConnection final : public TQXVio {
 
   void Open(const TDeadline& deadline);
   // TLS from here on: a proxy may have been asked for the way before. A session is offered to go on
-  // with.
-  void StartTls(const TVlSSLClientOptions& options,
-                const std::optional<TVlSSLSessionInfo>& session);
+  // with. Revocation lists come through the proxy too.
+  void StartTls(const TVlSSLClientOptions& options, const std::optional<TVlSSLSessionInfo>& session,
+                const TProxyOptions& proxy);
   bool GetIsSecure() const { return GetSessionInfo().has_value(); }
   std::optional<TVlSSLSessionInfo> GetSessionInfo() const;  // nothing while plain
   // Cancelling the token closes the connection, and what it interrupts says so.

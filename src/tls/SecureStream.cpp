@@ -56,9 +56,11 @@ void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token,
   const auto connection = GetConnection();
   if (!connection) throw EVlError(closedError_);
   if (value == connection->GetIsSecure()) return;
-  if (value) connection->AssignOptions(MakeSecurityOptions());
+  if (value) connection->AssignOptions(MakeSecurityOptions({deadline, token}));
   connection->SetIsSecure(value, token, deadline);
-  if (value) StartEvents();
+  if (!value) return;
+  AfterHandshake();
+  StartEvents();
 }
 
 bool TSecureStream::GetIsSecure() const {

@@ -15,6 +15,11 @@
 
 namespace vornask {
 
+struct THandshakeLimits {
+  TDeadline Deadline = TDeadline::Never();
+  TVlCancellationToken* Token = nullptr;
+};
+
 class TSecureStream : public TQXVio {
  public:
   TSecureStream(const TSecureStream&) = delete;
@@ -60,7 +65,8 @@ class TSecureStream : public TQXVio {
 
   virtual std::shared_ptr<TCustomSecureConnection> MakeConnection() = 0;
   // They may refer to nothing that goes before this class does.
-  virtual TVlSecurityOptions MakeSecurityOptions() = 0;
+  virtual TVlSecurityOptions MakeSecurityOptions(const THandshakeLimits& limits) = 0;
+  virtual void AfterHandshake() {}  // the limits are no longer valid
 
   // Says farewell, closes and waits for the events. For the destructors of the final classes, which
   // the events still find whole. They must not run in one.

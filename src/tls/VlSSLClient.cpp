@@ -126,7 +126,7 @@ void TVlSSLClient::CheckCertificates() const {
   if (certificate && !HasPrivateKey(certificate)) throw EVlError(seCertificateMustBePrivate);
 }
 
-TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
+TVlSecurityOptions TVlSSLClient::MakeSecurityOptions(const THandshakeLimits& limits) {
   CheckCertificates();
   TVlSecurityOptions security;
   security.CipherSuites = GetCipherAlgorithms(options_.CipherSuites);
@@ -144,7 +144,11 @@ TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
   security.TrustRemoteCertificate = options_.TrustServerCertificate;
   security.Trust.TrustSelfSignedCertificate = options_.TrustSelfSignedCertificate;
   security.OnRemoteCertificateValidation = options_.OnServerCertificateValidation;
-  if (!options_.DisableCRLValidation) security.OnObtainCRL = options_.OnObtainCRL;
+  crlSources_ = std::make_shared<TVlObtainCRLEvent>(FindCRLSources(limits));
+  if (*crlSources_)
+    security.OnObtainCRL = [sources = crlSources_](const auto&... arguments) {
+      return (*sources)(arguments...);
+    };
   if (TVlStorage* const storage = options_.Storage) {
     if (!options_.CACertificateName.empty())
       security.Trust.CACertificate =
@@ -164,6 +168,20 @@ TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
       (session_ && session_->Protocol == TVlSSLProtocol::spTls13))
     security.SessionInfo = session_;
   return security;
+}
+
+// The server may ask for another handshake, long after the limits of this one.
+void TVlSSLClient::AfterHandshake() { *crlSources_ = FindCRLSources({}); }
+
+TVlObtainCRLEvent TVlSSLClient::FindCRLSources(const THandshakeLimits& limits) const {
+  const bool hasAny = OnDownload || options_.Storage || options_.OnObtainCRL;
+  if (options_.DisableCRLValidation || !hasAny) return {};
+  return MakeCRLProvider({.Download = options_.AllowLoadCRLByHttp ? OnDownload : nullptr,
+                          .Proxy = target_.ProxyOptions,
+                          .Storage = options_.Storage,
+                          .OnObtainCRL = options_.OnObtainCRL,
+                          .Token = limits.Token,
+                          .Deadline = limits.Deadline});
 }
 
 void TVlSSLClient::SetSessionInfo(const TVlSSLSessionInfo& session) {

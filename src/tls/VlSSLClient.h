@@ -13,11 +13,10 @@
 #include <optional>
 #include <string>
 
+#include "pki/ObtainCRL.h"
 #include "tls/SecureStream.h"
 
 namespace vornask {
-
-class TVlStorage;
 
 // How a server is judged and what is shown to it. Connections with equal ones are worth the same.
 struct TVlSSLSecurityOptions {
@@ -52,7 +51,7 @@ struct TVlSSLSecurityOptions {
 struct TVlSSLClientOptions : TVlSSLSecurityOptions {
   TTLSHelloExtensions HelloExtensions;  // beyond those that a handshake needs
   TVlRemoteCertificateValidationEvent OnServerCertificateValidation;
-  TVlObtainCRLEvent OnObtainCRL;
+  TVlObtainCRLEvent OnObtainCRL;  // asked when no revocation list was found elsewhere
 
   // Whether all that counts can be compared. Else a connection is nobody else's.
   bool IsComparable() const {
@@ -78,6 +77,10 @@ class TVlSSLClient final : public TSecureStream {
   void SetTarget(TVlSSLClientTarget target);               // seClientOpened while connected
   void AssignOptions(const TVlSSLClientOptions& options);  // seClientOpened while secure
 
+  // Downloads revocation lists: DownloadFile of the HTTP library, which stands above this one. They
+  // also come from the storage and from OnObtainCRL. Without any of the three, nobody finds out
+  // whether a certificate was revoked.
+  TDownload OnDownload;
   // What the transport of an enabled HTTP tunnel is made by.
   TVioFactory OnCreateTunnel;
   // Connect over what the caller has instead of the target.
@@ -92,12 +95,15 @@ class TVlSSLClient final : public TSecureStream {
 
  private:
   std::shared_ptr<TCustomSecureConnection> MakeConnection() override;
-  TVlSecurityOptions MakeSecurityOptions() override;
+  TVlSecurityOptions MakeSecurityOptions(const THandshakeLimits& limits) override;
+  void AfterHandshake() override;
+  TVlObtainCRLEvent FindCRLSources(const THandshakeLimits& limits) const;
   void ConnectOver(std::shared_ptr<TCustomSecureConnection> connection);
   void CheckCertificates() const;
 
   TVlSSLClientTarget target_;
   TVlSSLClientOptions options_;
+  std::shared_ptr<TVlObtainCRLEvent> crlSources_;  // of the last session
   std::optional<TVlSSLSessionInfo> session_;
   std::shared_ptr<TCustomSecureConnection> given_;  // instead of one to the target
 };

@@ -72,7 +72,7 @@ void TVlSSLServerConnection::AssignOptions(const TVlSSLServerOptions& options) {
   options_ = options;
 }
 
-TVlSecurityOptions TVlSSLServerConnection::MakeSecurityOptions() {
+TVlSecurityOptions TVlSSLServerConnection::MakeSecurityOptions(const THandshakeLimits&) {
   TVlSecurityOptions security;
   security.IsServer = true;
   security.CipherSuites = GetCipherAlgorithms(options_.CipherSuites);

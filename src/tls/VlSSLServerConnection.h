@@ -70,7 +70,7 @@ class TVlSSLServerConnection final : public TSecureStream {
   explicit TVlSSLServerConnection(
       std::function<std::shared_ptr<TCustomSecureConnection>()> makeConnection);
   std::shared_ptr<TCustomSecureConnection> MakeConnection() override { return makeConnection_(); }
-  TVlSecurityOptions MakeSecurityOptions() override;
+  TVlSecurityOptions MakeSecurityOptions(const THandshakeLimits& limits) override;
 
   const std::function<std::shared_ptr<TCustomSecureConnection>()> makeConnection_;
   TVlSSLServerOptions options_;

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
+#include "../pki/TestAuthority.h"
 #include "HttpServer.h"
 #include "http/Download.h"
 #include "http/VlConnectionPool.h"
@@ -9,6 +12,9 @@ namespace vornask {
 namespace {
 
 using namespace std::chrono_literals;
+
+// Revocation lists would be kept there.
+[[maybe_unused]] const int kWithoutHome = ::unsetenv("HOME");
 
 std::chrono::sys_seconds Now() {
   return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
@@ -37,6 +43,29 @@ TEST(Https, ReachesOnlyTheServerThatItMeans) {
   EXPECT_THROW(Trusting(server, "127.0.0.1").GetResponse(), EVlError);
   EXPECT_THROW(TVlHttpWebRequest(server.GetUrl("/", "localhost")).GetResponse(), EVlError);
   EXPECT_EQ(server.GetRequests().size(), 1u);
+}
+
+TEST(Https, RefusesACertificateThatADownloadedListRevokes) {
+  const auto tomorrow = Now() + 24h;
+  const TMade root = MakeCertificate(
+      "Root", {.Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
+  TBytes list;
+  THttpServer lists(
+      [&](const std::string&) { return THttpServer::Ok(std::string(list.begin(), list.end())); });
+  const TMade leaf = MakeCertificate(
+      "localhost", {.Issuer = &root,
+                    .Extensions = {{"crlDistributionPoints", "URI:" + lists.GetUrl()}},
+                    .NotAfter = tomorrow});
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  auto& certificates = server.GetStorage().GetCertificates();
+  certificates.SetItem("own", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
+  certificates.Add("root", root.Import());
+
+  list = MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow});
+  EXPECT_THROW(Trusting(server).GetResponse(), EVlError);
+  list = MakeList(root, {.NextUpdate = tomorrow});
+  EXPECT_EQ(Trusting(server).GetResponse()->ReadAsString(), "secret");
+  EXPECT_EQ(lists.GetRequests().size(), 2u);
 }
 
 TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {

@@ -9,7 +9,7 @@
 #include "TestServer.h"
 #include "TestSocket.h"
 #include "foundation/OperationExceptions.h"
-#include "pki/ObtainCRL.h"
+#include "pki/VlCRL.h"
 #include "tls/VlSSLClient.h"
 
 namespace vornask {
@@ -18,6 +18,9 @@ namespace {
 using namespace std::chrono_literals;
 using enum TVlErrorCode;
 using enum TVlSSLProtocol;
+
+// Revocation lists would be kept there.
+[[maybe_unused]] const int kWithoutHome = ::unsetenv("HOME");
 
 template <class Call>
 TVlErrorCode ErrorOf(Call call) {
@@ -430,7 +433,7 @@ TEST_F(VlSSLClientOfASilentServer, GivesUpWhenItIsCancelled) {
   other.join();
 }
 
-TEST_F(VlSSLClient, RefusesACertificateThatADownloadedListRevokes) {
+TEST_F(VlSSLClient, RefusesACertificateThatAListRevokes) {
   const auto tomorrow =
       std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
   const std::string address = "http://issuer.example/list.crl";
@@ -447,19 +450,28 @@ TEST_F(VlSSLClient, RefusesACertificateThatADownloadedListRevokes) {
   trusted_.GetCertificates().Add("root", root.Import());
   options_.CACertificateName = "root";
 
-  const auto connect = [&](const TBytes& list) {
-    const auto download = [&](const TDownloadRequest& request) {
-      EXPECT_EQ(request.Url, address);
-      return list;
-    };
-    options_.OnObtainCRL = MakeCRLProvider({.Download = download, .Cache = nullptr});
+  const auto connect = [&](const TBytes& list, bool isGiven) {
     TVlSSLClient client;
+    options_.OnObtainCRL = nullptr;
+    if (isGiven)
+      options_.OnObtainCRL = [&](const auto&...) { return TVlCRL::Import(list); };
+    else
+      client.OnDownload = [&](const TDownloadRequest& request) {
+        EXPECT_EQ(request.Url, address);
+        return list;
+      };
     Connect(client);
     return ErrorOf([&] { client.SetIsSecure(true); });
   };
-  EXPECT_EQ(connect(MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow})),
-            seCertificateIsRevoked);
-  EXPECT_EQ(connect(MakeList(root, {.NextUpdate = tomorrow})), seSuccess);
+  for (const bool isGiven : {false, true}) {
+    EXPECT_EQ(connect(MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow}), isGiven),
+              seCertificateIsRevoked);
+    EXPECT_EQ(connect(MakeList(root, {.NextUpdate = tomorrow}), isGiven), seSuccess);
+  }
+  options_.OnObtainCRL = nullptr;
+  TVlSSLClient client;
+  Connect(client);
+  EXPECT_EQ(ErrorOf([&] { client.SetIsSecure(true); }), seCRLNotFound);
 }
 
 }  // namespace
