@@ -135,9 +135,16 @@ void TAdoNetCommand::Execute() {
   } catch (...) {
     dataReader_.reset();
     isPrepared ? SetCursorState(TCursorState::csPrepared) : Unprepare();
+    ReportExecution(false);
     throw;
   }
   if (!dataReader_ && !isPrepared) Unprepare();
+  ReportExecution(true);
+}
+
+// A query's result reports for itself.
+void TAdoNetCommand::ReportExecution(bool success) const {
+  if (AfterBatchExecute && commandType_ == TCommandType::ctStatement) AfterBatchExecute(success);
 }
 
 void TAdoNetCommand::Run() {

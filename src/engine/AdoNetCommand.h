@@ -69,6 +69,7 @@ class TAdoNetCommand : public TQXCommand {
   void MakeEngineParams();
   void ReadOutParams();
   void Run();
+  void ReportExecution(bool success) const;
   void NoteRows();
 
   std::shared_ptr<IAdoNetCommand> engineCommand_;

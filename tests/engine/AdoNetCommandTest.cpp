@@ -135,6 +135,20 @@ TEST_F(AdoNetCommand, APreparedStatementRunsWithEachSetOfParameters) {
   EXPECT_FALSE(update->GetPrepared());
 }
 
+TEST_F(AdoNetCommand, ReportsHowAStatementWithoutRowsEnded) {
+  connection->ExecuteSQL("CREATE TABLE t (a INT UNIQUE)");
+  std::string reports;
+  for (const char* sql : {"INSERT INTO t VALUES (1)", "INSERT INTO t VALUES (1)", "SELECT 1"}) {
+    const auto command = Command(sql);
+    command->AfterBatchExecute = [&](bool success) { reports += success ? "done " : "failed "; };
+    try {
+      command->Execute();
+    } catch (const EAdoNetError&) {
+    }
+  }
+  EXPECT_EQ(reports, "done failed ");
+}
+
 TEST_F(AdoNetCommand, TheEngineTellsWhetherAStatementReturnsRows) {
   connection->ExecuteSQL("CREATE TABLE t AS SELECT 1 AS id");
   const auto insert = Command("WITH x AS (SELECT 2) INSERT INTO t SELECT * FROM x");
