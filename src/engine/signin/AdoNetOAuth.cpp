@@ -40,11 +40,24 @@ std::string DescribeError(const TStrValueStringList& redirect) {
          (description.empty() ? "\r\n" + error : error + "\r\n" + description);
 }
 
-// Empty when there is no such text.
-std::string GetMember(const TJSONValue& answer, std::string_view name) {
-  const TJSONPair* pair = CheckedCast<TJSONObject>(answer).FindPair(name);
-  return pair && pair->Value->GetTag() == TJSONTag::jtString ? pair->Value->AsString()
-                                                             : std::string();
+// The texts in a JSON object; none when the provider sends something else.
+TStrValueStringList ParseResponse(std::string_view text) {
+  TStrValueStringList values;
+  try {
+    const TJSONValuePtr answer = DeserializeText(text);
+    for (const auto& [name, value] : CheckedCast<TJSONObject>(*answer).GetPairs())
+      if (value->GetTag() == TJSONTag::jtString) values.Add(name, value->AsString());
+  } catch (const JSONException&) {
+  }
+  return values;
+}
+
+// Why the provider gives no token, as far as it says.
+std::string GetRefusal(const TStrValueStringList& response) {
+  std::string refusal = response.GetValue("error");
+  const std::string description = response.GetValue("error_description");
+  if (!refusal.empty() && !description.empty()) refusal += "\r\n";
+  return refusal + description;
 }
 
 }  // namespace
@@ -74,6 +87,16 @@ TAdoNetOAuth::~TAdoNetOAuth() {
 }
 
 void TAdoNetOAuth::SignIn(std::string_view scope, const TVlWebProxy& proxy) {
+  StartSignIn("http", scope, proxy);
+}
+
+void TAdoNetOAuth::SignInSecure(std::string_view scope, const TVlWebProxy& proxy) {
+  StartSignIn("https", scope, proxy);
+}
+
+void TAdoNetOAuth::StartSignIn(const char* scheme, std::string_view scope,
+                               const TVlWebProxy& proxy) {
+  scheme_ = scheme;
   proxy_ = proxy;
   if (!listener_.StartListener(service_.HomeUrl, service_.Ports,
                                [this](std::string_view query) { HandleRedirect(query); }))
@@ -93,7 +116,7 @@ void TAdoNetOAuth::CheckBrowser() try {
 }
 
 std::string TAdoNetOAuth::GetRedirectUri() const {
-  return Format("http://localhost:%d", listener_.GetPort());
+  return Format("%s://localhost:%d", scheme_, listener_.GetPort());
 }
 
 void TAdoNetOAuth::HandleRedirect(std::string_view query) {
@@ -121,32 +144,34 @@ std::string TAdoNetOAuth::ExchangeCode(const std::string& code) {
   form.Add("redirect_uri", GetRedirectUri());
   form.Add("code", code);
   form.Add("code_verifier", codeVerifier_);
-  const std::string text = PostForm(form);
 
-  std::string token;
-  try {
-    const TJSONValuePtr answer = DeserializeText(text);
-    if (const std::string error = GetMember(*answer, "error"); !error.empty())
-      throw Exception(std::string(adonetconsts::sAuthorizationError) + error);
-    token = GetMember(*answer, "refresh_token");
-  } catch (const JSONException&) {  // reported like an answer without a token
-  }
+  const TStrValueStringList response = PostForm(form);
+  if (!response.GetValue("error").empty())
+    throw Exception(std::string(adonetconsts::sAuthorizationError) + GetRefusal(response));
+  std::string token = response.GetValue("refresh_token");
   if (token.empty()) throw Exception(adonetconsts::sMalformedResponse);
   return token;
 }
 
-std::string TAdoNetOAuth::PostForm(const TStrValueStringList& form) {
+TStrValueStringList TAdoNetOAuth::PostForm(const TStrValueStringList& form) {
   TVlHttpWebRequest request(service_.TokenUrl);
   request.Method = TVlRequestMethod::rmPOST;
   request.ContentType = "application/x-www-form-urlencoded;charset=utf-8";
   request.UserAgent = userAgent_;
   request.Proxy = proxy_;
+  request.IPVersion = TIPVersion::ivIPBoth;
   request.KeepAlive = false;
   request.ReadWriteTimeout = kTokenRequestTimeout;
   request.MaximumAutomaticRedirections = 0;  // the code and the secret are for this address only
   request.WriteUrlEncodedData(form);
   request.ContentLength = static_cast<std::int64_t>(request.GetBodyBytes().size());
-  return request.GetResponse(&cancellation_)->ReadAsString();
+  try {
+    return ParseResponse(request.GetResponse(&cancellation_)->ReadAsString());
+  } catch (const HttpException& error) {
+    const std::string refusal = GetRefusal(ParseResponse(error.ServerMessage));
+    if (refusal.empty()) throw;
+    throw Exception(std::string(error.what()) + "\r\n" + refusal);
+  }
 }
 
 }  // namespace vornask

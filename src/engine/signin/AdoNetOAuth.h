@@ -44,6 +44,8 @@ class TAdoNetOAuth {
   // Opens the browser. Exception when that fails or no port is free; the callback isn't called
   // then. The proxy is for the token request.
   void SignIn(std::string_view scope, const TVlWebProxy& proxy);
+  // For providers that let the browser come back to https://localhost only.
+  void SignInSecure(std::string_view scope, const TVlWebProxy& proxy);
   // For whoever waits for the callback, now and then: Exception when it turns out that the browser
   // could not be opened. The callback isn't called then.
   void CheckBrowser();
@@ -52,15 +54,17 @@ class TAdoNetOAuth {
   void ReportFailure(std::string text) const { syncOAuthCallback_({.ErrorText = std::move(text)}); }
 
  private:
+  void StartSignIn(const char* scheme, std::string_view scope, const TVlWebProxy& proxy);
   std::string GetRedirectUri() const;
   void HandleRedirect(std::string_view query);
   std::string ExchangeCode(const std::string& code);
-  std::string PostForm(const TStrValueStringList& form);
+  TStrValueStringList PostForm(const TStrValueStringList& form);
 
   const TOAuthService service_;
   const std::string userAgent_;
   const TSyncOAuthCallback syncOAuthCallback_;
   const std::string state_, codeVerifier_;
+  const char* scheme_ = "";  // of the address where the browser comes back
   TVlWebProxy proxy_;
   std::atomic<bool> isAnswered_ = false;
   std::optional<TBrowser> browser_;

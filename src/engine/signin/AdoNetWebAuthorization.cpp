@@ -1,6 +1,7 @@
 #include "engine/signin/AdoNetWebAuthorization.h"
 
 #include <array>
+#include <cerrno>
 #include <utility>
 
 #include "engine/signin/ListenerCertificate.h"
@@ -46,18 +47,28 @@ bool TOAuthThread::StartListener(std::string homeUrl, std::span<const int> ports
                                  TOAuthCallback callback) {
   homeUrl_ = std::move(homeUrl);
   callback_ = std::move(callback);
-  server_.OnProcessConnection = [this](TQXVioTcp& vio) { ProcessConnection(vio); };
   for (const int port : ports) {
     try {
-      server_.Open({.BindAddress = "127.0.0.1",
-                    .Port = port,
-                    .Timeout = kRequestTimeout,
-                    .MaxConnections = 16});
+      Listen(server_, "127.0.0.1", port);
+      // Browsers may ask there first, and whoever listens would get what they bring.
+      Listen(ipv6Server_, "::1", port);
       return true;
-    } catch (const SocketException&) {  // the next one may be free
+    } catch (const SocketException& error) {
+      const bool hasIPv6 = error.ErrorCode == EADDRINUSE;
+      if (server_.GetActive() && !hasIPv6) return true;
+      server_.Close();  // the next one may be free
     }
   }
   return false;
+}
+
+void TOAuthThread::Listen(TVlCustomTCPServer& server, const char* address, int port) {
+  server.OnProcessConnection = [this](TQXVioTcp& vio) { ProcessConnection(vio); };
+  server.Open({.BindAddress = address,
+               .Port = port,
+               .IPVersion = TIPVersion::ivIPBoth,
+               .Timeout = kRequestTimeout,
+               .MaxConnections = 16});
 }
 
 void TOAuthThread::ProcessConnection(TQXVioTcp& vio) const {

@@ -26,15 +26,19 @@ class TOAuthThread {
   bool StartListener(std::string homeUrl, std::span<const int> ports, TOAuthCallback callback);
   int GetPort() const { return server_.GetPort(); }
   // Ends the listener and all connections, and waits for their threads.
-  void Terminate() noexcept { server_.Close(); }
+  void Terminate() noexcept {
+    server_.Close();
+    ipv6Server_.Close();
+  }
 
  private:
+  void Listen(TVlCustomTCPServer& server, const char* address, int port);  // SocketException
   void ProcessConnection(TQXVioTcp& vio) const;
   std::string Answer(TQXVio& vio, std::string request) const;
 
   std::string homeUrl_;
   TOAuthCallback callback_;
-  TVlCustomTCPServer server_;
+  TVlCustomTCPServer server_, ipv6Server_;
 };
 
 // The user's browser, in which an address is opened. It goes on by itself when this object ends.

@@ -34,9 +34,11 @@ class SignInTest : public testing::Test {
                       .ClientSecret = "~.s+cret",
                       .HomeUrl = "https://home.example/",
                       .Ports = Ports});
-    OAuth->StartSignIn("org.example", {});
+    IsSecure ? OAuth->SignInSecure("scope", {}) : OAuth->StartSignIn("org.example", {});
     Address = Browser.WaitForAddress();
-    Port = std::stoi(GetParameter(Address, "redirect_uri").substr(sizeof "http://localhost:" - 1));
+    const std::string redirect = GetParameter(Address, "redirect_uri");
+    EXPECT_TRUE(redirect.starts_with(IsSecure ? "https://localhost:" : "http://localhost:"));
+    Port = std::stoi(redirect.substr(redirect.rfind(':') + 1));
   }
   // As the provider sends the browser back.
   std::string Redirect(const std::string& query) {
@@ -58,6 +60,7 @@ class SignInTest : public testing::Test {
 
   TTestBrowser Browser;
   std::vector<int> Ports = {FindFreePort()};
+  bool IsSecure = false;
   std::unique_ptr<TDynamicsOAuth> OAuth;
   std::string Address;
   int Port = 0;
@@ -95,6 +98,18 @@ TEST_F(SignInTest, GivesTheTokenThatTheProviderHasForTheCode) {
             GetParameter(Address, "code_challenge"));
 }
 
+TEST_F(SignInTest, LetsTheBrowserComeBackOverHttps) {
+  IsSecure = true;
+  StartSignIn();
+  const std::string redirect = GetParameter(Address, "redirect_uri");
+  TVlHttpWebRequest browser(redirect + "/?code=1&state=" + GetParameter(Address, "state"));
+  browser.SSLOptions.TrustServerCertificate = true;
+  EXPECT_TRUE(browser.GetResponse()->ReadAsString().starts_with("<html>"));
+  EXPECT_EQ(WaitForResult().RefreshToken, "r1");
+  const std::string request = GetTokenRequests().at(0);
+  EXPECT_EQ(GetParameter(request.substr(request.find("\r\n\r\n")), "redirect_uri"), redirect);
+}
+
 TEST_F(SignInTest, SaysWhatWentWrong) {
   const struct {
     std::string Query, Answer, ErrorText;
@@ -104,6 +119,10 @@ TEST_F(SignInTest, SaysWhatWentWrong) {
       {"error=x", "", "Aauthorization error: \r\nx"},
       {"session=1", "", "Malformed authorization response"},
       {"code=1", "HTTP/1.1 400 Bad Request\r\nContent-Length: 2\r\n\r\n{}", "Bad Request"},
+      {"code=1",
+       "HTTP/1.1 400 Bad Request\r\nContent-Length: 58\r\n\r\n"
+       R"({"error": "invalid_grant", "error_description": "Expired"})",
+       "Bad Request\r\ninvalid_grant\r\nExpired"},
       {"code=1", THttpServer::Ok(R"({"error": "invalid_grant"})"),
        "Aauthorization error: invalid_grant"},
       {"code=1", THttpServer::Ok(R"({"refresh_token": null})"), "Malformed authorization response"},
@@ -169,17 +188,19 @@ TEST_F(SignInTest, TakesTheAnswerOfABrowserThatIsGone) {
 }
 
 TEST_F(SignInTest, TakesThePortThatIsFree) {
-  TQXVioTcp busy("127.0.0.1", 0, TIPVersion::ivIPv4);
-  busy.Bind();
-  busy.Listen(1);
-  const std::vector<int> free = Ports;
-  Ports = {busy.GetLocalPort()};
-  EXPECT_THROW(StartSignIn(), Exception);
-  EXPECT_EQ(Browser.WaitForAddress(std::chrono::seconds(0)), "");
+  for (const std::string address : {"127.0.0.1", "::1"}) {
+    TQXVioTcp busy(address, 0, TIPVersion::ivIPBoth);
+    if (!busy.TryBind()) continue;  // a machine without IPv6
+    busy.Listen(1);
+    const std::vector<int> free = std::exchange(Ports, {busy.GetLocalPort()});
+    EXPECT_THROW(StartSignIn(), Exception) << address;
+    EXPECT_EQ(Browser.WaitForAddress(std::chrono::seconds(0)), "");
 
-  Ports.insert(Ports.end(), free.begin(), free.end());
-  StartSignIn();
-  EXPECT_NE(Port, busy.GetLocalPort());
+    Ports.insert(Ports.end(), free.begin(), free.end());
+    StartSignIn();
+    EXPECT_NE(Port, busy.GetLocalPort());
+    Ports = free;
+  }
 }
 
 TEST_F(SignInTest, EndsWhileTheProviderIsSilent) {
