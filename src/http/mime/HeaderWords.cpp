@@ -12,6 +12,7 @@
 namespace vornask {
 namespace {
 
+constexpr std::size_t kMaxWord = 75;  // RFC 2047, 2
 constexpr std::string_view kBlanks = "\t\n\r ";
 
 class TWordEncoder {
@@ -27,18 +28,34 @@ class TWordEncoder {
   }
 
   std::string Encode(std::string_view words) {
-    const TBytes bytes = encoding_.GetAnsiBytes(words);
-    std::string result = prefix_;
-    if (isQuoted_) {
-      const TBytes text = quoted_.Encode(bytes);
-      result.append(text.begin(), text.end());
-    } else {
-      result += TBase64::Encode(bytes);
-    }
-    return result + "?=";
+    if (!isQuoted_) return EncodeBase64(words);
+    const TBytes text = quoted_.Encode(encoding_.GetAnsiBytes(words));
+    return prefix_ + std::string(text.begin(), text.end()) + "?=";
   }
 
  private:
+  // As many words as it takes, each with whole characters and the charset's own beginning and end.
+  std::string EncodeBase64(std::string_view text) const {
+    const std::size_t frame = prefix_.size() + 2;
+    const std::size_t room = frame < kMaxWord ? (kMaxWord - frame) / 4 * 3 : 0;
+    std::string result;
+    TBytes word;
+    for (std::size_t start = 0, end = 0; end < text.size();) {
+      int length = 1;
+      GetUtf32Char(text, static_cast<int>(end) + 1, length);
+      TBytes longer = encoding_.GetAnsiBytes(
+          text.substr(start, end - start + static_cast<std::size_t>(length)));
+      if (longer.size() > room && end > start) {
+        result += prefix_ + TBase64::Encode(word) + "?=\r\n ";
+        start = end;
+        continue;
+      }
+      word = std::move(longer);
+      end += static_cast<std::size_t>(length);
+    }
+    return result + prefix_ + TBase64::Encode(word) + "?=";
+  }
+
   const Encoding& encoding_;
   bool isQuoted_;
   std::string prefix_;

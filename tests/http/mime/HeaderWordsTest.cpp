@@ -53,21 +53,25 @@ TEST(HeaderWords, BeginningsWithoutEndTakeNoLongerThanOtherText) {
 }
 
 TEST(HeaderWords, PythonReadsWhatWeWrite) {
+  // What a mailer shows, and the longest word: RFC 2047 allows 75 characters.
   const std::string program =
       "python3 -c 'from email.header import decode_header, make_header\n"
       "import sys\n"
       "text = bytes.fromhex(sys.argv[1]).decode()\n"
-      "print(str(make_header(decode_header(text))).encode().hex(), end=\"\")\n"
-      "assert max(map(len, text.split())) <= 75' ";
-  for (const char encoding : {'B', 'Q'}) {
-    // In Base64, a word takes all of the text.
-    const std::string_view text = encoding == 'B' ? kGerman.substr(0, 20) : kGerman;
-    const std::string encoded = EncodeHeaderWords(text, "", encoding, "UTF-8");
+      "print(str(make_header(decode_header(text))).encode().hex(), max(map(len, text.split())))' ";
+  std::string text = "\xE6\x9C\xAC";
+  for (int i = 0; i < 20; ++i) text += " a\xE6\x97\xA5\xE6\x9C\xAC";
+  for (const auto& [encoding, charset] :
+       {std::pair('B', "UTF-8"), {'Q', "UTF-8"}, {'B', "ISO-2022-JP"}, {'Q', "Shift_JIS"}}) {
+    const std::string encoded = EncodeHeaderWords(text, "", encoding, charset);
     const std::string command = program + BytesToHex(AsBytes(encoded));
     const std::unique_ptr<FILE, int (*)(FILE*)> output(::popen(command.c_str(), "r"), ::pclose);
     char hex[1000] = {};
-    if (!output || std::fread(hex, 1, sizeof hex - 1, output.get()) == 0) GTEST_SKIP();
+    int longest = 0;
+    ASSERT_EQ(std::fscanf(output.get(), "%999s %d", hex, &longest), 2) << encoded;
     EXPECT_EQ(hex, BytesToHex(AsBytes(text))) << encoded;
+    EXPECT_LE(longest, 75) << encoded;
+    EXPECT_EQ(DecodeHeaderWords(encoded), text) << encoded;
   }
 }
 
