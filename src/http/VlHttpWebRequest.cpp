@@ -15,15 +15,20 @@ TVlHttpWebRequest::TVlHttpWebRequest(std::string_view url) : RequestUri(Trim(url
 void TVlHttpWebRequest::WriteBuffer(TByteView data) {
   if (SendChunked)
     throw HttpException(0, "You can not write buffered data when SendChunked is set");
-  body_.insert(body_.end(), data.begin(), data.end());
+  if (!body_ || body_.use_count() > 1) {
+    const TByteView written = GetWritten();
+    body_ = std::make_shared<TBytes>(written.begin(), written.end());
+  }
+  body_->insert(body_->end(), data.begin(), data.end());
 }
 
 void TVlHttpWebRequest::WriteFromStream(TStream& stream) {
   TBytes content(
       static_cast<std::size_t>(std::max<std::int64_t>(stream.GetSize() - stream.GetPosition(), 0)));
   stream.ReadBuffer(content);
-  body_.clear();
-  WriteBuffer(content);
+  body_ = nullptr;
+  WriteBuffer({});
+  *body_ = std::move(content);
 }
 
 void TVlHttpWebRequest::WriteUrlEncodedData(const TStrValueStringList& values,
@@ -38,7 +43,7 @@ void TVlHttpWebRequest::WriteUrlEncodedData(const TStrValueStringList& values,
 }
 
 TByteView TVlHttpWebRequest::GetBodyBytes() const {
-  const TByteView all(body_);
+  const TByteView all = GetWritten();
   return ContentLength < 0
              ? all
              : all.first(std::min(all.size(), static_cast<std::size_t>(ContentLength)));
@@ -60,17 +65,17 @@ void TVlHttpWebRequest::CheckRequest() const {
   if (SendChunked) {
     if (!RequestStream && !OnGetNextChunkData)
       refuse("RequestStream must be assigned when SendChunked is set");
-    if (!body_.empty()) refuse("Buffered data should not be wrote when SendChunked is set");
+    if (!GetWritten().empty()) refuse("Buffered data should not be wrote when SendChunked is set");
     if (SameTextAscii(TransferEncoding, "binary"))
       throw ArgumentException("TransferEncoding can not be 'binary' when SendChunked is set");
     return;
   }
   if ((Method == TVlRequestMethod::rmPOST || Method == TVlRequestMethod::rmPUT) && !hasLength)
     refuse("ContentLength must be set for POST or PUT requests");
-  if (HasRequestBody(Method) && !hasLength && !body_.empty())
+  if (HasRequestBody(Method) && !hasLength && !GetWritten().empty())
     refuse(Format("ContentLength must be set for %s requests with a body", GetMethodToken(Method)));
   if (RequestStream) refuse("SendChunked must be set when RequestStream is assigned");
-  if (ContentLength > static_cast<std::int64_t>(body_.size()))
+  if (ContentLength > static_cast<std::int64_t>(GetWritten().size()))
     refuse("You must write ContentLength bytes to the request buffer before calling GetResponse");
   if (SameTextAscii(TransferEncoding, "chunked"))
     refuse("SendChunked must be set when TransferEncoding is set");

@@ -107,7 +107,9 @@ class TVlHttpWebRequest {
  private:
   void CheckRequest() const;
 
-  TBytes body_;
+  TByteView GetWritten() const { return body_ ? TByteView(*body_) : TByteView(); }
+
+  std::shared_ptr<TBytes> body_;  // copies share it until one of them writes
   std::optional<TVlSSLSessionInfo> session_;
 };
 

@@ -52,6 +52,17 @@ TEST(HttpRequest, ReachesAddressesOfBothKinds) {
   EXPECT_EQ(request.GetResponse()->ReadAsString(), "here");
 }
 
+TEST(HttpRequest, CopiesShareABodyUntilOneWrites) {
+  TVlHttpWebRequest request("http://127.0.0.1/");
+  request.WriteBuffer(AsBytes("body"));
+  TVlHttpWebRequest copy = request;
+  EXPECT_EQ(copy.GetBodyBytes().data(), request.GetBodyBytes().data());
+  copy.WriteBuffer(AsBytes(" and more"));
+  request.WriteBuffer(AsBytes("!"));
+  EXPECT_EQ(AsText(copy.GetBodyBytes()), "body and more");
+  EXPECT_EQ(AsText(request.GetBodyBytes()), "body!");
+}
+
 TEST(HttpRequest, SendsChunksAndCanRepeatThem) {
   THttpServer server([isFirst = true](const std::string&) mutable {
     return std::exchange(isFirst, false)
