@@ -6,23 +6,12 @@
 #include <limits>
 #include <string_view>
 
+#include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
 #include "pki/SignedObject.h"
 
 namespace vornask {
 namespace {
-
-// SEQUENCE {userCertificate INTEGER, revocationDate Time, crlEntryExtensions Extensions OPTIONAL}
-struct TEntry {
-  TByteView SerialNumber, Extensions;
-
-  explicit TEntry(const TDerElement& element) {
-    TDerReader fields(element.Content);
-    SerialNumber = fields.Read().Content;
-    fields.Read();
-    if (!fields.AtEnd()) Extensions = fields.Read().Encoded;
-  }
-};
 
 bool NamesIssuer(TByteView extensions) {
   constexpr std::uint8_t kCertificateIssuer[] = {0x06, 0x03, 0x55, 0x1D, 0x1D};  // 2.5.29.29
@@ -35,6 +24,20 @@ std::size_t HashOf(TByteView serialNumber) {
 
 }  // namespace
 
+TVlRevokedCertificate::TVlRevokedCertificate(const TDerElement& entry) {
+  // SEQUENCE {userCertificate INTEGER, revocationDate Time, crlEntryExtensions Extensions OPTIONAL}
+  TDerReader fields(entry.Content);
+  serialNumber_ = fields.Read().Content;
+  date_ = fields.Read();
+  if (!fields.AtEnd()) extensions_ = fields.Read().Encoded;
+}
+
+std::string TVlRevokedCertificate::GetSerialNumber() const { return BinToHex(serialNumber_); }
+std::chrono::sys_seconds TVlRevokedCertificate::GetRevocationDate() const {
+  return ReadTime(date_);
+}
+TVlExtensions TVlRevokedCertificate::GetExtensions() const { return ReadExtensions(extensions_); }
+
 TRevokedEntries::TRevokedEntries(TByteView list) : list_(list) {
   if (list.size() >= std::numeric_limits<std::uint32_t>::max())
     throw EVlError(TVlErrorCode::seWrongDataFormat);
@@ -44,11 +47,11 @@ TRevokedEntries::TRevokedEntries(TByteView list) : list_(list) {
 
   for (TDerReader reader(list); !reader.AtEnd();) {
     const TDerElement element = reader.Read();
-    const TEntry entry(element);
+    const TVlRevokedCertificate entry(element);
     const auto position = static_cast<std::uint32_t>(element.Encoded.data() - list.data());
-    Insert(entry.SerialNumber, position);
-    if (!NamesIssuer(entry.Extensions)) continue;
-    const TVlExtensions extensions = ReadExtensions(entry.Extensions);
+    Insert(entry.serialNumber_, position);
+    if (!NamesIssuer(entry.extensions_)) continue;
+    const TVlExtensions extensions = entry.GetExtensions();
     if (const auto* issuer = extensions.Find<TVlCRLCertificateIssuerExtension>())
       issuers_.push_back({position, issuer->Issuer});
   }
@@ -67,11 +70,11 @@ std::optional<TVlCRLReason> TRevokedEntries::Find(TByteView serialNumber,
     const std::uint32_t place = table_[slot & (table_.size() - 1)];
     if (place == 0) return std::nullopt;
     const std::uint32_t position = place - 1;
-    const TEntry entry(TDerReader(list_.subspan(position)).Read());
-    if (!std::ranges::equal(entry.SerialNumber, serialNumber) ||
+    const TVlRevokedCertificate entry(TDerReader(list_.subspan(position)).Read());
+    if (!std::ranges::equal(entry.serialNumber_, serialNumber) ||
         !IsOfIssuer(position, issuer, listIssuer))
       continue;
-    const TVlExtensions extensions = ReadExtensions(entry.Extensions);
+    const TVlExtensions extensions = entry.GetExtensions();
     const auto* reason = extensions.Find<TVlCRLReasonCodeExtension>();
     return reason ? reason->Reason : TVlCRLReason::crUnspecified;
   }

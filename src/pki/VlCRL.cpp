@@ -8,7 +8,7 @@
 #include "foundation/Lazy.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
-#include "pki/RevokedEntries.h"
+#include "pki/asn1/ASN1Values.h"
 #include "pki/certificate/CertificateExtensions.h"
 
 namespace vornask {
@@ -37,6 +37,7 @@ struct TVlCRL::TContent {
 
   const TBytes Der;
   const TSignedObject Frame;
+  int Version = 1;
   TByteView Algorithm, Revoked, ExtensionList;
   TVlDistinguishedName Issuer;
   std::chrono::sys_seconds ThisUpdate;
@@ -52,7 +53,9 @@ struct TVlCRL::TContent {
 TVlCRL::TContent::TContent(TBytes file) : Der(std::move(file)), Frame(TSignedObject::Read(Der)) {
   // TBSCertList ::= SEQUENCE {version INTEGER OPTIONAL, signature AlgorithmIdentifier, issuer Name,
   TDerReader fields(TDerReader(Frame.Content).Read().Content);
-  fields.ReadIf(kInteger);
+  if (const auto version = fields.ReadIf(kInteger))
+    Version +=
+        static_cast<int>(TVlASN1Reader::ReadInteger(TVlASN1DataType::dtInteger, version->Content));
   Algorithm = fields.Read().Encoded;
   Issuer = ReadName(fields.Read());
   //   thisUpdate Time, nextUpdate Time OPTIONAL,
@@ -81,7 +84,16 @@ TBytes TVlCRL::Export(TVlCertificateEncoding encoding) const {
 }
 
 TByteView TVlCRL::GetRawData() const { return content_->Frame.Encoded; }
+int TVlCRL::GetVersion() const { return content_->Version; }
 const TVlDistinguishedName& TVlCRL::GetIssuerName() const { return content_->Issuer; }
+std::string TVlCRL::GetIssuer() const { return GetShortName(content_->Issuer); }
+TByteView TVlCRL::GetSignature() const { return content_->Frame.Signature; }
+TVlASN1AlgorithmIdentifier TVlCRL::GetSignatureAlgorithm() const {
+  return ReadAlgorithmIdentifier(content_->Algorithm);
+}
+TVlRevokedCertificates TVlCRL::GetRevokedCertificates() const {
+  return TVlRevokedCertificates(content_->Revoked);
+}
 std::chrono::sys_seconds TVlCRL::GetThisUpdate() const { return content_->ThisUpdate; }
 std::optional<std::chrono::sys_seconds> TVlCRL::GetNextUpdate() const {
   return content_->NextUpdate;

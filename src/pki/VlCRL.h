@@ -8,6 +8,7 @@
 
 #include "foundation/Bytes.h"
 #include "pki/CertificateStatus.h"
+#include "pki/RevokedEntries.h"
 #include "pki/VlCertificate.h"
 #include "pki/certificate/CRLExtensions.h"
 
@@ -27,10 +28,15 @@ class TVlCRL {
   ~TVlCRL();
 
   TByteView GetRawData() const;  // in DER
+  int GetVersion() const;        // 2 for all that have extensions
   const TVlDistinguishedName& GetIssuerName() const;
+  std::string GetIssuer() const;  // as people call it
+  TVlASN1AlgorithmIdentifier GetSignatureAlgorithm() const;
+  TByteView GetSignature() const;
   std::chrono::sys_seconds GetThisUpdate() const;
   std::optional<std::chrono::sys_seconds> GetNextUpdate() const;
   const TVlExtensions& GetExtensions() const;
+  TVlRevokedCertificates GetRevokedCertificates() const;
 
   // Why the certificate is revoked; nothing when it isn't listed. A delta list may say that it no
   // longer is: crRemoveFromCRL.

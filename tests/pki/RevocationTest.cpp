@@ -154,6 +154,37 @@ TEST(Revocation, AsksNobodyAboutAChainThatIsNotTrusted) {
   EXPECT_EQ(TVlCertificateChain::VerifyChain({&leaf, 1}, false, check), TStatus{csUntrustedRoot});
 }
 
+TEST(VlCRL, TellsWhatIsInIt) {
+  const TMade issuer = MakeIssuer("Root");
+  const TMade first = MakeCertificate("first", {.Issuer = &issuer}), second = issuer;
+  const TBytes der = MakeList(
+      issuer, {.Revoked = {&first, &second}, .Reason = kKeyCompromise, .NextUpdate = kNow});
+  const unsigned char* position = der.data();
+  const std::unique_ptr<X509_CRL, TFree<X509_CRL_free>> judge(
+      d2i_X509_CRL(nullptr, &position, static_cast<long>(der.size())));
+  const TCRLPtr list = TVlCRL::Import(der);
+
+  EXPECT_EQ(list->GetVersion(), X509_CRL_get_version(judge.get()) + 1);
+  EXPECT_EQ(list->GetIssuer(), "Root");
+  const ASN1_BIT_STRING* signature = nullptr;
+  X509_CRL_get0_signature(judge.get(), &signature, nullptr);
+  EXPECT_EQ(AsText(list->GetSignature()),
+            std::string_view(reinterpret_cast<const char*>(signature->data),
+                             static_cast<std::size_t>(signature->length)));
+  EXPECT_EQ(list->GetSignatureAlgorithm().Algorithm.GetValue(), "1.2.840.10045.4.3.2");
+
+  std::vector<std::string> numbers;
+  for (const TVlRevokedCertificate& entry : list->GetRevokedCertificates()) {
+    numbers.push_back(entry.GetSerialNumber());
+    EXPECT_EQ(entry.GetRevocationDate(), kNow);
+    const auto extensions = entry.GetExtensions();
+    ASSERT_EQ(extensions.GetCount(), 1u);
+    EXPECT_EQ(extensions[0].GetText(), "CRL Reason: Key Compromise");
+  }
+  EXPECT_EQ(numbers, (std::vector<std::string>{first.Import()->GetSerialNumber(),
+                                               second.Import()->GetSerialNumber()}));
+}
+
 // SEQUENCE {...} with a length of four bytes
 TBytes Wrap(std::uint8_t tag, const TBytes& content) {
   const auto size = static_cast<std::uint32_t>(content.size());
@@ -205,6 +236,8 @@ TEST(VlCRL, FindsOneSerialNumberAmongAMillionAtOnce) {
   const TCRLPtr crl = TVlCRL::Import(Wrap(0x30, whole));
   const TCertificatePtr revoked = listed.Import(), valid = other.Import();
   EXPECT_EQ(crl->FindRevocation(*revoked), TVlCRLReason::crUnspecified);
+
+  EXPECT_EQ(std::ranges::distance(crl->GetRevokedCertificates()), kCount + 1);
 
   const auto began = std::chrono::steady_clock::now();
   for (int i = 0; i < 1000; ++i) EXPECT_FALSE(crl->FindRevocation(*valid));
