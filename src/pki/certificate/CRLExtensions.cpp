@@ -32,21 +32,6 @@ constexpr std::array kReasons = std::to_array<TReasonInfo>({
 });
 constexpr std::size_t kFlagCount = 9;  // the first isn't used
 
-TVlCRLReasons ReadReasons(const TVlLexemInfo& node) {
-  TVlCRLReasons reasons;
-  const TBytes bits = node.GetAsBytes();
-  for (std::size_t i = 1; i < kFlagCount && i / 8 < bits.size(); ++i)
-    if ((bits[i / 8] << i % 8 & 0x80) != 0) reasons.Add(static_cast<TVlCRLReason>(i - 1));
-  return reasons;
-}
-
-std::string ReasonsToText(TVlCRLReasons reasons) {
-  std::vector<std::string_view> names;
-  for (std::size_t i = 0; i < kReasons.size(); ++i)
-    if (reasons.Contains(static_cast<TVlCRLReason>(i))) names.push_back(kReasons[i].Name);
-  return JoinTexts(names, ", ", [](std::string_view name) { return name; });
-}
-
 TVlGeneralNames ReadPointName(const TVlLexemInfo& node) {
   if (node.GetName() == "FullName") return TVlGeneralNames::Parse(node);
   TVlGeneralNames names;
@@ -61,11 +46,26 @@ std::string FlagText(std::string_view name, bool value) {
 
 }  // namespace
 
+TVlCRLReasons TVlCRLDistributionPoint::ReadReasons(const TVlLexemInfo& node) {
+  TVlCRLReasons reasons;
+  const TBytes bits = node.GetAsBytes();
+  for (std::size_t i = 1; i < kFlagCount && i / 8 < bits.size(); ++i)
+    if ((bits[i / 8] << i % 8 & 0x80) != 0) reasons.Add(static_cast<TVlCRLReason>(i - 1));
+  return reasons;
+}
+
+std::string TVlCRLDistributionPoint::ReasonsToText(TVlCRLReasons reasons) {
+  std::vector<std::string_view> names;
+  for (std::size_t i = 0; i < kReasons.size(); ++i)
+    if (reasons.Contains(static_cast<TVlCRLReason>(i))) names.push_back(kReasons[i].Name);
+  return JoinTexts(names, ", ", [](std::string_view name) { return name; });
+}
+
 void TVlCertCRLDistributionPointsExtension::Decode() {
   const TVlASN1Compiler value = DecodeValue(asn1_CRL_DISTRIBUTION_POINTS_EXTENSION_DESC);
   for (const TVlLexemInfo& point : value.GetRoot().GetItems()) {
     Points.push_back({ReadPointName(point.GetValueByName("DistributionPoint")),
-                      ReadReasons(point.GetValueByName("Reasons")),
+                      TVlCRLDistributionPoint::ReadReasons(point.GetValueByName("Reasons")),
                       TVlGeneralNames::Parse(point.GetValueByName("CRLIssuer"))});
   }
 }
@@ -78,7 +78,7 @@ std::string TVlCertCRLDistributionPointsExtension::GetText() const {
       if (!content.empty()) text.append(title).append(content);
     };
     add("Distribution Point Name: \r\n", point.DistributionPoint.GetText());
-    add("; \r\nCRL Reasons=", ReasonsToText(point.Reasons));
+    add("; \r\nCRL Reasons=", TVlCRLDistributionPoint::ReasonsToText(point.Reasons));
     add("; \r\nCRL Issuer: \r\n", point.CRLIssuer.GetText());
     return text;
   });
@@ -94,7 +94,7 @@ void TVlCRLDeltaIndicatorExtension::Decode() {
 void TVlCRLIssuingDistributionPointExtension::Decode() {
   const TVlASN1Compiler value = DecodeValue(asn1_CRL_ISSUING_DISTRIBUTION_POINT_EXTENSION_DESC);
   DistributionPoint = ReadPointName(value.GetValueByName("DistributionPoint"));
-  OnlySomeReasons = ReadReasons(value.GetValueByName("OnlySomeReasons"));
+  OnlySomeReasons = TVlCRLDistributionPoint::ReadReasons(value.GetValueByName("OnlySomeReasons"));
   IndirectCRL = value.GetValueByName("IndirectCRL").GetAsBoolean();
   OnlyContainsUserCerts = value.GetValueByName("OnlyContainsUserCerts").GetAsBoolean();
   OnlyContainsCACerts = value.GetValueByName("OnlyContainsCACerts").GetAsBoolean();
@@ -108,7 +108,8 @@ std::string TVlCRLIssuingDistributionPointExtension::GetText() const {
   text += FlagText("Only Contains User Certs", OnlyContainsUserCerts) + "; \r\n";
   text += FlagText("Only Contains CA Certs", OnlyContainsCACerts) + "; \r\n";
   if (!OnlySomeReasons.IsEmpty())
-    text += "Only Some Reasons=" + ReasonsToText(OnlySomeReasons) + "; \r\n";
+    text +=
+        "Only Some Reasons=" + TVlCRLDistributionPoint::ReasonsToText(OnlySomeReasons) + "; \r\n";
   text += FlagText("Indirect CRL", IndirectCRL) + "; \r\n";
   return text + FlagText("Only Contains Attribute Certs", OnlyContainsAttributeCerts);
 }

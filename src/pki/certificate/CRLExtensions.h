@@ -30,6 +30,9 @@ struct TVlCRLDistributionPoint {
   TVlGeneralNames DistributionPoint;
   TVlCRLReasons Reasons;      // empty: all
   TVlGeneralNames CRLIssuer;  // empty: the certificate's
+
+  static TVlCRLReasons ReadReasons(const TVlLexemInfo& node);  // of a BIT STRING
+  static std::string ReasonsToText(TVlCRLReasons reasons);     // Key Compromise, Superseded
 };
 
 class TVlCertCRLDistributionPointsExtension

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "foundation/Exceptions.h"
+#include "foundation/Format.h"
 #include "foundation/JoinTexts.h"
 #include "foundation/VlErrors.h"
 
@@ -14,6 +16,16 @@ TVlRelativeDistinguishedName TVlRelativeDistinguishedName::Parse(const TVlLexemI
   for (const TVlLexemInfo& item : node.GetItems())
     name.Attributes.push_back(TVlASN1Attribute::Parse(item));
   return name;
+}
+
+TBytes TVlRelativeDistinguishedName::Encode() const {
+  TVlASN1Compiler compiler;
+  compiler.Parse(TVlASN1Description::asn1_RDN_FORMAT);
+  TVlLexemInfo& list = compiler.GetRoot();
+  list.SetCount(Attributes.size());
+  for (std::size_t i = 0; i < Attributes.size(); ++i)
+    list.GetItem(i).GetValueByName("Attr").SetAsBytes(Attributes[i].Encode());
+  return compiler.Build();
 }
 
 std::string TVlRelativeDistinguishedName::GetText() const {
@@ -59,13 +71,8 @@ TBytes TVlDistinguishedName::Encode() const {
   compiler.Parse(TVlASN1Description::asn1_DISTINGUISHED_NAME_FORMAT);
   TVlLexemInfo& levels = compiler.GetRoot();
   levels.SetCount(Levels.size());
-  for (std::size_t i = 0; i < Levels.size(); ++i) {
-    const auto& attributes = Levels[i].Attributes;
-    TVlLexemInfo& level = levels.GetItem(i).GetValueByName("Attrs");
-    level.SetCount(attributes.size());
-    for (std::size_t j = 0; j < attributes.size(); ++j)
-      level.GetItem(j).GetValueByName("Attr").SetAsBytes(attributes[j].Encode());
-  }
+  for (std::size_t i = 0; i < Levels.size(); ++i)
+    levels.GetItem(i).SetEncodedData(Levels[i].Encode());
   return compiler.Build();
 }
 
@@ -74,11 +81,35 @@ void TVlDistinguishedName::AddAttribute(std::string_view oid, std::string_view t
   Levels.push_back({{{TVlOId(std::string(oid)), TVlASN1Value(type, text)}}});
 }
 
+std::size_t TVlDistinguishedName::GetAttributeCount() const {
+  std::size_t count = 0;
+  for (const auto& level : Levels) count += level.Attributes.size();
+  return count;
+}
+
+const TVlASN1Attribute& TVlDistinguishedName::GetAttribute(std::size_t index) const {
+  std::size_t rest = index;
+  for (const auto& level : Levels) {
+    if (rest < level.Attributes.size()) return level.Attributes[rest];
+    rest -= level.Attributes.size();
+  }
+  throw ERangeError(Format("List index out of bounds (%d)", index));
+}
+
+std::optional<std::size_t> TVlDistinguishedName::IndexOf(std::string_view oidOrName) const {
+  std::size_t index = 0;
+  for (const auto& level : Levels) {
+    for (const TVlASN1Attribute& attribute : level.Attributes) {
+      if (attribute.OId.IsCalled(oidOrName)) return index;
+      ++index;
+    }
+  }
+  return std::nullopt;
+}
+
 const TVlASN1Attribute* TVlDistinguishedName::FindAttribute(std::string_view oidOrName) const {
-  for (const auto& level : Levels)
-    for (const TVlASN1Attribute& attribute : level.Attributes)
-      if (attribute.OId.IsCalled(oidOrName)) return &attribute;
-  return nullptr;
+  const auto index = IndexOf(oidOrName);
+  return index ? &GetAttribute(*index) : nullptr;
 }
 
 std::string TVlDistinguishedName::GetAttributeByOid(std::string_view oidOrName) const {

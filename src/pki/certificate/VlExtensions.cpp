@@ -57,6 +57,15 @@ TExtensionPtr MakeExtension(std::string_view oid) {
 
 }  // namespace
 
+TExtensionPtr TVlCertificateExtension::Create(std::string_view oid, bool critical, TBytes value) {
+  TExtensionPtr extension = MakeExtension(oid);
+  extension->OId.SetValue(oid);
+  extension->Critical = critical;
+  extension->Value = std::move(value);
+  extension->Decode();
+  return extension;
+}
+
 std::string TVlCertificateExtension::GetText() const { return BytesToHex(Value); }
 
 TVlASN1Compiler TVlCertificateExtension::DecodeValue(TVlASN1Description description) const {
@@ -67,15 +76,10 @@ TVlASN1Compiler TVlCertificateExtension::DecodeValue(TVlASN1Description descript
 
 TVlExtensions TVlExtensions::Parse(const TVlLexemInfo& node) {
   TVlExtensions extensions;
-  for (const TVlLexemInfo& field : node.GetItems()) {
-    const std::string oid = field.GetValueByName("ExtnID").GetAsOID();
-    TExtensionPtr extension = MakeExtension(oid);
-    extension->OId.SetValue(oid);
-    extension->Critical = field.GetValueByName("Critical").GetAsBoolean();
-    extension->Value = field.GetValueByName("ExtnValue").GetAsBytes();
-    extension->Decode();
-    extensions.extensions_.Add(std::move(extension));
-  }
+  for (const TVlLexemInfo& field : node.GetItems())
+    extensions.extensions_.Add(TVlCertificateExtension::Create(
+        field.GetValueByName("ExtnID").GetAsOID(), field.GetValueByName("Critical").GetAsBoolean(),
+        field.GetValueByName("ExtnValue").GetAsBytes()));
   return extensions;
 }
 

@@ -2,6 +2,7 @@
 // its raw value, and those with a class of their own what it says.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <typeinfo>
@@ -19,7 +20,11 @@ class TVlCertificateExtension : public TVlPersistentValue<TVlCertificateExtensio
   bool Critical = false;
   TBytes Value;  // what the OCTET STRING holds
 
-  // Sets the members of a class by the value; called once, by TVlExtensions. seWrongExtensionData
+  // Of the class that belongs to the identifier. seWrongExtensionData
+  static std::unique_ptr<TVlCertificateExtension> Create(std::string_view oid, bool critical,
+                                                         TBytes value);
+
+  // Sets the members of a class by the value; called once, by Create.
   virtual void Decode() {}
   virtual std::string GetText() const;  // for people; without a class, the value in hexadecimal
 
@@ -38,6 +43,9 @@ class TVlExtensions {
   static TVlExtensions Parse(const TVlLexemInfo& node);
 
   std::size_t GetCount() const { return extensions_.GetCount(); }
+  void SetExtension(std::size_t index, std::unique_ptr<TVlCertificateExtension> extension) {
+    extensions_.SetItem(index, std::move(extension));
+  }
   const TVlCertificateExtension& operator[](std::size_t index) const { return extensions_[index]; }
   auto begin() const { return extensions_.begin(); }
   auto end() const { return extensions_.end(); }

@@ -31,6 +31,7 @@ class TVlGeneralNames {
 
   void Add(TVlGeneralName name) { names_.push_back(std::move(name)); }
   std::size_t GetCount() const { return names_.size(); }
+  TVlGeneralName& operator[](std::size_t index) { return names_.at(index); }
   const TVlGeneralName& operator[](std::size_t index) const { return names_.at(index); }
   auto begin() const { return names_.begin(); }
   auto end() const { return names_.end(); }

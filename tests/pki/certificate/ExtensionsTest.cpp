@@ -17,15 +17,6 @@ TVlExtensions ExtensionsOf(const X509* certificate) {
   return TVlExtensions::Parse(compiler.GetValueByName("Extensions"));
 }
 
-TVlExtensions MakeExtension(std::string_view oid, std::string_view value) {
-  TVlASN1Compiler compiler;
-  compiler.Parse(TVlASN1Description::asn1_EXTENSIONS_DESC);
-  compiler.GetRoot().SetCount(1);
-  compiler.GetValueByName("ExtnID").SetAsOID(oid);
-  compiler.GetValueByName("ExtnValue").SetAsBytes(HexToBytes(value));
-  return TVlExtensions::Parse(compiler.GetRoot());
-}
-
 TEST(Extensions, OfTheSystemsCertificatesSayWhatLibcryptoReads) {
   for (const auto& [file, judge] : SystemCertificates()) {
     SCOPED_TRACE(file);
@@ -190,10 +181,13 @@ TEST(Extensions, OfRevocationListsAndOldFormsShowWhatTheyHold) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.oid) + " " + c.value);
+    const auto create = [&] {
+      return TVlCertificateExtension::Create(c.oid, false, HexToBytes(c.value));
+    };
     if (c.text)
-      EXPECT_EQ(MakeExtension(c.oid, c.value)[0].GetText(), c.text);
+      EXPECT_EQ(create()->GetText(), c.text);
     else
-      EXPECT_THROW(MakeExtension(c.oid, c.value), EVlError);
+      EXPECT_THROW(create(), EVlError);
   }
 }
 

@@ -33,6 +33,10 @@ TEST(DistinguishedNames, CompareValuesExactlyAndOnlyLevelsInOrder) {
   EXPECT_EQ(name.GetAttributeByOid("ou"), "Unit");
   EXPECT_EQ(name.GetAttributeByOid("2.5.4.3"), "server1");
   EXPECT_THROW(name.GetAttributeByOid("O"), EVlError);
+  EXPECT_EQ(name.GetAttributeCount(), 3U);
+  EXPECT_EQ(name.IndexOf("OU"), 2U);
+  EXPECT_EQ(name.GetAttribute(2).Value.GetAsString(), "Unit");
+  EXPECT_THROW(name.GetAttribute(3), ERangeError);
 
   TVlDistinguishedName other = name;
   std::swap(other.Levels[1].Attributes[0], other.Levels[1].Attributes[1]);
