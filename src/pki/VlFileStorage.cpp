@@ -62,6 +62,15 @@ void TVlFileStorage::SetExtension(TItemKind kind, std::string_view extension) {
   Invalidate();
 }
 
+void TVlFileStorage::AssignTo(TVlFileStorage& target) const {
+  const std::scoped_lock guard(lock_, target.lock_);
+  target.path_ = path_;
+  target.extensions_ = extensions_;
+  target.protection_ = protection_;
+  target.SetReadOnly(GetReadOnly());
+  target.Invalidate();
+}
+
 std::string TVlFileStorage::GetFullPath() const {
   return path_.starts_with('.') && !kStartDirectory.empty() ? kStartDirectory + "/" + path_ : path_;
 }

@@ -16,14 +16,25 @@ class TVlFileStorage final : public TVlStorage {
   explicit TVlFileStorage(std::string_view path = ".") { SetPath(path); }
 
   const std::string& GetPath() const { return path_; }
+  std::string GetFullPath() const;
   void SetPath(std::string_view path);  // forgets all items as Invalidate does, as the next does
   void SetExtension(TItemKind kind, std::string_view extension);  // key, usr, crt and crl
+  const std::string& GetExtension(TItemKind kind) const {
+    return extensions_[static_cast<std::size_t>(kind)];
+  }
+  std::string GetItemFileName(TItemKind kind, std::string_view name) const;
 
   // With which keys and users are encrypted. ChangePassword writes them anew.
+  const std::string& GetPassword() const { return protection_.Password; }
+  TVlSymmetricAlgorithm GetAlgorithm() const { return protection_.Algorithm; }
+  bool GetStoreUserPassword() const { return protection_.StoreUserPassword; }
   void SetPassword(std::string_view password) { protection_.Password = password; }
   void SetAlgorithm(TVlSymmetricAlgorithm algorithm) { protection_.Algorithm = algorithm; }
   void SetStoreUserPassword(bool value) { protection_.StoreUserPassword = value; }
   void ChangePassword(const std::string& newPassword);
+
+  // Gives another storage these settings: it then shows the same items.
+  void AssignTo(TVlFileStorage& target) const;
 
  private:
   std::vector<std::string> InternalGetNames(TItemKind kind) override;
@@ -34,12 +45,6 @@ class TVlFileStorage final : public TVlStorage {
   void InternalRename(TItemKind kind, std::string_view name, std::string_view newName,
                       bool mustExist) override;
   void InternalDeleteStorage() override;
-
-  std::string GetFullPath() const;
-  const std::string& GetExtension(TItemKind kind) const {
-    return extensions_[static_cast<std::size_t>(kind)];
-  }
-  std::string GetItemFileName(TItemKind kind, std::string_view name) const;
 
   std::string path_;
   std::array<std::string, 4> extensions_ = {"key", "usr", "crt", "crl"};

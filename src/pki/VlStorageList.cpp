@@ -5,6 +5,7 @@
 
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
+#include "pki/VlCRL.h"
 #include "pki/VlStorage.h"
 
 namespace vornask {
@@ -45,7 +46,8 @@ void TVlStorageList<Item>::Save(std::string_view name, const Item& item) {
 }
 
 template <class Item>
-void TVlStorageList<Item>::CheckNewName(std::string_view name) const {
+void TVlStorageList<Item>::CheckName(std::string_view name) const {
+  const std::lock_guard guard(storage_.lock_);
   if (name.empty()) throw EVlError(TVlErrorCode::seObjNameMissing);
   if (FindEntry(name) != GetEntries().end()) throw EVlError(TVlErrorCode::seDuplicateObjName);
 }
@@ -93,9 +95,25 @@ typename TVlStorageList<Item>::TItemPtr TVlStorageList<Item>::ItemByName(
 }
 
 template <class Item>
+std::optional<std::size_t> TVlStorageList<Item>::IndexOfItem(const TItemPtr& item) const {
+  const std::lock_guard guard(storage_.lock_);
+  const auto entry = std::ranges::find(GetEntries(), item, &TEntry::Object);
+  if (!item || entry == GetEntries().end()) return std::nullopt;
+  return static_cast<std::size_t>(entry - GetEntries().begin());
+}
+
+template <class Item>
+bool TVlStorageList<Item>::ContainsEqual(const Item& item) const
+    requires(kItemKind<Item> != TItemKind::ikUser) {
+  const std::lock_guard guard(storage_.lock_);
+  return std::ranges::any_of(GetEntries(),
+                             [&](TEntry& entry) { return ReadEntry(entry)->IsEqual(item); });
+}
+
+template <class Item>
 void TVlStorageList<Item>::Add(std::string_view name, TItemPtr item) {
   const std::lock_guard guard(storage_.lock_);
-  CheckNewName(name);
+  CheckName(name);
   Save(name, *item);
   GetEntries().push_back({std::string(name), std::move(item)});
 }
@@ -116,7 +134,7 @@ void TVlStorageList<Item>::Rename(std::string_view name, std::string_view newNam
   const auto entry = FindEntry(name);
   if (entry == GetEntries().end()) RaiseItemNotFound(kItemKind<Item>, name);
   if (entry->Name == newName) return;
-  if (!SameTextAscii(name, newName)) CheckNewName(newName);
+  if (!SameTextAscii(name, newName)) CheckName(newName);
   if constexpr (kItemKind<Item> == TItemKind::ikUser) {  // its file holds the name
     Save(newName, *ReadEntry(*entry));
     storage_.InternalDelete(kItemKind<Item>, entry->Name);

@@ -34,6 +34,9 @@ class TVlStorageList {
   TItemPtr GetItem(std::size_t index) const;
   TItemPtr FindItem(std::string_view name) const;    // null when missing
   TItemPtr ItemByName(std::string_view name) const;  // seObjectNotFound when missing
+  std::optional<std::size_t> IndexOfItem(const TItemPtr& item) const;  // that very object
+  bool ContainsEqual(const Item& item) const requires(kItemKind<Item> != TItemKind::ikUser);
+  void CheckName(std::string_view name) const;  // for Add: seObjNameMissing, seDuplicateObjName
 
   // Changes are saved at once. seChangingReadOnlyStorage
   void Add(std::string_view name, TItemPtr item);  // seDuplicateObjName
@@ -57,7 +60,6 @@ class TVlStorageList {
   typename TEntries::iterator FindEntry(std::string_view name) const;
   TItemPtr ReadEntry(TEntry& entry) const;
   void Save(std::string_view name, const Item& item);
-  void CheckNewName(std::string_view name) const;
 
   TVlStorage& storage_;
   mutable std::optional<TEntries> entries_;  // the names as of their first use

@@ -50,15 +50,40 @@ TEST(VlStorage, KeepsEachItemInAFile) {
   EXPECT_EQ(again.GetCertificates().GetNames(), std::vector<std::string>{"renamed"});
   EXPECT_EQ(fs::status(directory.GetPath() / "own.key").permissions(),
             fs::perms::owner_read | fs::perms::owner_write);
+  EXPECT_TRUE(again.GetCertificates().ContainsEqual(*made.Import()));
+  EXPECT_FALSE(again.GetKeys().ContainsEqual(*NewKey()));
+  EXPECT_EQ(again.GetKeys().IndexOfItem(again.GetKeys().GetItem(0)), 0u);
+  EXPECT_EQ(again.GetKeys().IndexOfItem(key), std::nullopt);
   again.GetKeys().Remove("own");
   EXPECT_FALSE(fs::exists(directory.GetPath() / "own.key"));
 
   EXPECT_EQ(ErrorOf([&] { again.GetCertificates().Add("Renamed", made.Import()); }),
             seDuplicateObjName);
+  EXPECT_EQ(ErrorOf([&] { again.GetCertificates().CheckName(""); }), seObjNameMissing);
   EXPECT_EQ(ErrorOf([&] { again.GetCertificates().ItemByName("server"); }), seObjectNotFound);
 }
 
 // Files of others bring names along.
+TEST(VlStorage, GivesItsSettingsToAnother) {
+  TTemporaryStorage directory;
+  TVlFileStorage& storage = directory.Open("secret");
+  storage.SetExtension(TItemKind::ikKey, "pem");
+  storage.SetAlgorithm(TVlSymmetricAlgorithm::saAES256_cbc);
+  storage.SetStoreUserPassword(false);
+  storage.GetKeys().Add("own", NewKey());
+  storage.SetReadOnly(true);
+
+  TVlFileStorage other;
+  EXPECT_EQ(other.GetKeys().GetCount(), 0u);
+  storage.AssignTo(other);
+  EXPECT_NE(other.GetKeys().ItemByName("own"), nullptr);
+  EXPECT_EQ(other.GetItemFileName(TItemKind::ikKey, "own"), directory.GetPath() / "own.pem");
+  EXPECT_EQ(other.GetPassword(), "secret");
+  EXPECT_EQ(other.GetAlgorithm(), TVlSymmetricAlgorithm::saAES256_cbc);
+  EXPECT_FALSE(other.GetStoreUserPassword());
+  EXPECT_TRUE(other.GetReadOnly());
+}
+
 TEST(VlStorage, WritesNowhereElse) {
   TTemporaryStorage directory;
   for (const std::string& name : {std::string("../outside"), std::string("/tmp/outside"),
