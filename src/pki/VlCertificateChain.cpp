@@ -1,6 +1,7 @@
 #include "pki/VlCertificateChain.h"
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 #include <unordered_set>
 
@@ -115,7 +116,29 @@ void CheckPurpose(const TVlCertificate& certificate, const std::string& purpose,
     status.Add(csInvalidKeyUsage);
 }
 
+// All that doesn't depend on the rest of the chain.
+void CheckCertificate(const TVlCertificate& certificate, const TVlCertificate* issuer,
+                      bool isTrusted, const TChainCheck& check, TVlCertificateStatusSet& status) {
+  CheckValidity(certificate, check.Now, status);
+  CheckPurpose(certificate, check.Purpose, status);
+  if (issuer) CheckIssuer(certificate, *issuer, status);
+  // A root is trusted for its key, not for what it signed itself with.
+  if (!issuer && (isTrusted || certificate.GetIsSelfSigned())) return;
+  CheckSignatureStrength(certificate, status);
+  CheckCriticalExtensions(certificate, status);
+}
+
 }  // namespace
+
+TVlCertificateStatusSet TVlCertificateChain::VerifyCertificate(const TCertificatePtr& certificate,
+                                                               const TCertificatePtr& issuer,
+                                                               const TChainCheck& check) {
+  TVlCertificateStatusSet status;
+  if (!issuer && !certificate->GetIsSelfSigned()) status.Add(csUntrustedRoot);
+  CheckCertificate(*certificate, issuer.get(), false, check, status);
+  if (issuer) CheckRevocation(std::array{certificate, issuer}, check, status);
+  return status;
+}
 
 TVlCertificateStatusSet TVlCertificateChain::VerifyChain(std::span<const TCertificatePtr> chain,
                                                          bool anchorIsTrusted,
@@ -123,16 +146,10 @@ TVlCertificateStatusSet TVlCertificateChain::VerifyChain(std::span<const TCertif
   TVlCertificateStatusSet status;
   if (!anchorIsTrusted || chain.empty()) status.Add(csUntrustedRoot);
   for (std::size_t i = 0; i < chain.size(); ++i) {
-    const TVlCertificate& certificate = *chain[i];
     const bool isLast = i + 1 == chain.size();
-    CheckValidity(certificate, check.Now, status);
-    CheckPurpose(certificate, check.Purpose, status);
+    CheckCertificate(*chain[i], isLast ? nullptr : chain[i + 1].get(), anchorIsTrusted, check,
+                     status);
     if (i > 0) CheckConstraints(chain, i, check, status);
-    if (!isLast) CheckIssuer(certificate, *chain[i + 1], status);
-    // A root is trusted for its key, not for what it signed itself with.
-    if (isLast && (anchorIsTrusted || certificate.GetIsSelfSigned())) continue;
-    CheckSignatureStrength(certificate, status);
-    CheckCriticalExtensions(certificate, status);
   }
   CheckRevocation(chain, check, status);
   return status;

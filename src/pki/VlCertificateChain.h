@@ -30,6 +30,12 @@ struct TChainCheck {  // all that a check depends on, so that a test can fix it
 };
 
 struct TVlCertificateChain {
+  // One certificate against its issuer. Null for none: csUntrustedRoot then means that it didn't
+  // sign itself.
+  static TVlCertificateStatusSet VerifyCertificate(const TCertificatePtr& certificate,
+                                                   const TCertificatePtr& issuer,
+                                                   const TChainCheck& check);
+
   // The leaf first, each followed by its issuer. Whoever builds the chain says whether its end is
   // trusted. The host name isn't looked at, and revocation lists are asked for only when the chain
   // is proven.

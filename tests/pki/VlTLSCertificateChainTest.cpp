@@ -475,6 +475,21 @@ TEST(TLSCertificateChain, ReadsManyCriticalExtensionsAndPolicies) {
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
 }
 
+TEST(CertificateChain, JudgesOneCertificateByItsIssuer) {
+  const TMade root = MakeIssuer("Root"), other = MakeIssuer("Other");
+  const TCertificatePtr leaf = MakeCertificate("server", {.Issuer = &root}).Import();
+  const auto verify = [](const TCertificatePtr& certificate, const TCertificatePtr& issuer,
+                         std::chrono::sys_seconds now) {
+    return TVlCertificateChain::VerifyCertificate(certificate, issuer, {.Now = now});
+  };
+  EXPECT_EQ(verify(leaf, root.Import(), kNow), TStatus());
+  EXPECT_EQ(verify(leaf, root.Import(), kNow + 48h), TStatus{csExpired});
+  EXPECT_EQ(verify(leaf, other.Import(), kNow),
+            (TStatus{csIssuerNotEqualSubject, csInvalidSignature}));
+  EXPECT_EQ(verify(leaf, nullptr, kNow), TStatus{csUntrustedRoot});
+  EXPECT_EQ(verify(root.Import(), nullptr, kNow), TStatus());
+}
+
 TEST(TLSCertificateChain, ForgivesALoneCertificateWhatIsAskedForButNotItsName) {
   const TCertificatePtr own = MakeCertificate("server.example", {.NotAfter = kNow - 1s}).Import();
   const TTrustAnchors trust{.TrustSelfSignedCertificate = true};
