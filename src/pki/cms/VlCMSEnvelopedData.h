@@ -47,7 +47,9 @@ class TVlCMSEnvelopedData : public TVlCMSData {
   void Decode(TByteView der);
   void DecodeStream(TStream& stream);  // the content stays in the stream
 
-  // With a certificate that has its private key. seRecipientInfoNotFound
+  const TVlCMSKeyTransRecipientInfo& FindRecipientInfo(const TVlCertificate& certificate) const;
+  // With a certificate that has its private key. seRecipientInfoNotFound, as above
+  std::unique_ptr<TSymmetricAlgorithm> CreateDecryptor(const TVlCertificate& certificate) const;
   TBytes Decrypt(const TVlCertificate& certificate) const;
   // From the position of `target` on, where it then ends. It may be the stream that the message was
   // read from, which is overwritten from its start.
@@ -58,8 +60,6 @@ class TVlCMSEnvelopedData : public TVlCMSData {
 
   void Parse(const TMessagePtr& message);
   int GetVersion() const;
-  const TVlCMSKeyTransRecipientInfo& FindRecipientInfo(const TVlCertificate& certificate) const;
-  std::unique_ptr<TSymmetricAlgorithm> CreateDecryptor(const TVlCertificate& certificate) const;
   void EncryptContent(const TWriteChunk& write) const;
   void DecryptContent(const TVlCertificate& certificate, const TWriteChunk& write) const;
 

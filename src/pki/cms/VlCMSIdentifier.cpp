@@ -87,6 +87,15 @@ TBytes TVlCMSSubjectIdentifier::Encode() const {
   return compiler.Build();
 }
 
+TVlCMSOriginatorIdentifierOrKey::TVlCMSOriginatorIdentifierOrKey(
+    const TVlCertificate& certificate, TVlCMSOriginatorIdentifierOrKeyType type)
+    : IdentifierType(type),
+      Issuer(certificate.GetIssuerName()),
+      SerialNumber(certificate.GetSerialNumber()),
+      SubjectKeyIdentifier(certificate.GetSubjectKeyIdentifier()) {
+  if (type == oitPublicKeyInfo) throw EVlError(TVlErrorCode::seInvalidInputArgs);
+}
+
 TVlCMSOriginatorIdentifierOrKey TVlCMSOriginatorIdentifierOrKey::Parse(
     const TVlLexemInfo& alternative) {
   TVlCMSOriginatorIdentifierOrKey originator;

@@ -61,6 +61,13 @@ struct TVlCMSOriginatorIdentifierOrKey {
   TVlASN1AlgorithmIdentifier Algorithm;
   TBytes PublicKey;
 
+  TVlCMSOriginatorIdentifierOrKey() = default;
+  // seInvalidInputArgs for oitPublicKeyInfo
+  explicit TVlCMSOriginatorIdentifierOrKey(
+      const TVlCertificate& certificate,
+      TVlCMSOriginatorIdentifierOrKeyType type =
+          TVlCMSOriginatorIdentifierOrKeyType::oitIssuerAndSerialNumber);
+
   static TVlCMSOriginatorIdentifierOrKey Parse(const TVlLexemInfo& alternative);
   TBytes Encode() const;
 

@@ -78,6 +78,11 @@ TBytes EncodeSMIMEAttributes(const TVlCMSSMIMEAttributes& attributes) {
 // --- signer info -------------------------------------------------------------------------------
 
 TVlCMSSignerInfo::TVlCMSSignerInfo(TCertificatePtr certificate, TVlCMSSubjectIdentifierType type) {
+  SetCertificate(std::move(certificate), type);
+}
+
+void TVlCMSSignerInfo::SetCertificate(TCertificatePtr certificate,
+                                      TVlCMSSubjectIdentifierType type) {
   if (!certificate) throw EVlError(TVlErrorCode::seInvalidInputArgs);
   Sid = TVlCMSSubjectIdentifier(*certificate, type);
   Certificate = std::move(certificate);

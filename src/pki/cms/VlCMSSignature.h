@@ -44,6 +44,11 @@ class TVlCMSSignerInfo {
       TCertificatePtr certificate,
       TVlCMSSubjectIdentifierType type = TVlCMSSubjectIdentifierType::sitIssuerAndSerialNumber);
 
+  // Another signer with the same settings.
+  void SetCertificate(
+      TCertificatePtr certificate,
+      TVlCMSSubjectIdentifierType type = TVlCMSSubjectIdentifierType::sitIssuerAndSerialNumber);
+
   TVlHashAlgorithm GetDigestAlgorithm() const;
   void SetDigestAlgorithm(TVlHashAlgorithm value);
   TVlSignatureAlgorithm GetSignatureAlgorithm() const;
@@ -88,6 +93,8 @@ class TVlCMSSignature : public TVlCMSSignerInfo {
   // seMessageDigestNotExists, seInvalidMessageDigest
   void VerifyMessageDigest(const TVlCMSContentInfo& content) const;
 
+  TSignatureParams GetSignatureParameters() const;
+
   static TVlCMSSignature Parse(const TVlLexemInfo& node);  // without the certificate
   TBytes Encode() const;
 
@@ -96,7 +103,6 @@ class TVlCMSSignature : public TVlCMSSignerInfo {
   void PrepareSignedAttributes(const TVlCMSContentInfo& content);
   TBytes ComputeContentDigest(const TVlCMSContentInfo& content) const;
   TBytes ComputeSignedDigest(const TVlCMSContentInfo& content) const;
-  TSignatureParams GetSignatureParameters() const;
 };
 
 }  // namespace vornask

@@ -110,6 +110,17 @@ TEST(VlCMSEnvelopedData, KeepsTheRecipientsOfOtherKinds) {
   EXPECT_EQ(kinds.size(), 4U);
 }
 
+TEST(VlCMSOriginatorIdentifierOrKey, NamesACertificateAsRecipientsDo) {
+  using enum TVlCMSOriginatorIdentifierOrKeyType;
+  using enum TVlCMSSubjectIdentifierType;
+  const TCertificatePtr ec = ReadPerson("ec");
+  EXPECT_EQ(TVlCMSOriginatorIdentifierOrKey(*ec).Encode(), TVlCMSSubjectIdentifier(*ec).Encode());
+  EXPECT_EQ(TVlCMSOriginatorIdentifierOrKey(*ec, oitSubjectKeyIdentifier).Encode(),
+            TVlCMSSubjectIdentifier(*ec, sitSubjectKeyIdentifier).Encode());
+  EXPECT_EQ(ErrorOf([&] { TVlCMSOriginatorIdentifierOrKey(*ec, oitPublicKeyInfo); }),
+            seInvalidInputArgs);
+}
+
 // A message whose encrypted key is another one.
 TBytes WithKey(TBytes message, const TBytes& encryptedKey) {
   const TVlCMSEnvelopedData data = Decode(message);

@@ -45,6 +45,7 @@ TEST(VlCMSSignedData, IsVerifiedByOpenSSL) {
              signer.SetSignatureAlgorithm(TVlSignatureAlgorithm::saRSA_PSS_Encryption);
            }),
       with("ec", [](auto& signer) { signer.SetDigestAlgorithm(TVlHashAlgorithm::haSHA2_512); }),
+      with("rsa", [](auto& signer) { signer.SetCertificate(ReadPerson("ec")); }),
       TVlCMSSignerInfo(ReadPerson("rsa"), sitSubjectKeyIdentifier),
   };
   const TWorkbench bench;

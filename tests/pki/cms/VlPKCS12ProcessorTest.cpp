@@ -140,10 +140,12 @@ TEST(VlPKCS12Processor, ReadsRevocationLists) {
 TEST(VlPKCS12Processor, PairsByKeyWhatHasNoIdentifier) {
   if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
   const TBytes bags = Sequence({CertificateBag("other"), CertificateBag("rsa"), KeyBag("rsa")});
-  const TVlPKCS12Processor file = Import(File(ContentInfo(Sequence({ContentInfo(bags)}))), "");
+  TVlPKCS12Processor file = Import(File(ContentInfo(Sequence({ContentInfo(bags)}))), "");
   ASSERT_EQ(file.CertificateBags.size(), 2U);
   EXPECT_FALSE(file.CertificateBags[0].Item->GetKey().GetIsPrivate());
   EXPECT_TRUE(file.CertificateBags[1].Item->GetKey().GetIsPrivate());
+  file.ParseSafeContents(Sequence({CertificateBag("ec")}), "");
+  EXPECT_EQ(file.CertificateBags.size(), 3U);
 }
 
 TEST(VlPKCS12Processor, ReadsFilesForACertificate) {
