@@ -33,7 +33,8 @@ TBytes DigestOf(TByteView bytes) {
   return CipherFactory::CreateHash(TVlHashAlgorithm::haSHA1)->ComputeHash(bytes);
 }
 
-// Key and IV are what existing files were written with.
+}  // namespace
+
 std::unique_ptr<TSymmetricAlgorithm> CreateRecordCipher(TVlSymmetricAlgorithm cipher,
                                                         std::string_view password) {
   const TBytes digest = DigestOf(AsBytes(password));
@@ -41,8 +42,6 @@ std::unique_ptr<TSymmetricAlgorithm> CreateRecordCipher(TVlSymmetricAlgorithm ci
   key.resize(CipherFactory::GetKeySize(cipher));
   return CipherFactory::CreateCipher(cipher, key, TBytes(CipherFactory::GetBlockSize(cipher)));
 }
-
-}  // namespace
 
 bool IsStoredRecord(TByteView file) { return FindMagic(file) != nullptr; }
 

@@ -3,10 +3,12 @@
 // SHA-1 digest.
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 #include "crypto/Algorithms.h"
 #include "crypto/Secret.h"
+#include "crypto/SymmetricAlgorithm.h"
 #include "foundation/Bytes.h"
 
 namespace vornask {
@@ -19,5 +21,9 @@ TSecretBytes ReadStoredRecord(TByteView file, TVlSymmetricAlgorithm cipher,
 // Encrypted unless the password is empty.
 TBytes WriteStoredRecord(TByteView payload, TVlSymmetricAlgorithm cipher,
                          std::string_view password);
+// What encrypts them. Its key and IV are those that existing files were written with: it is no
+// choice for anything new.
+std::unique_ptr<TSymmetricAlgorithm> CreateRecordCipher(TVlSymmetricAlgorithm cipher,
+                                                        std::string_view password);
 
 }  // namespace vornask

@@ -168,6 +168,20 @@ void TVlCMSSignerInfo::SetSigningTime(std::optional<sys_seconds> time) {
   SetAttribute(ciaSigningTime, std::move(value));
 }
 
+TBytes TVlCMSSignerInfo::ComputeContentHash(const TVlCMSContentInfo& content) const {
+  if (!content.GetIsPresent()) throw EVlError(TVlErrorCode::seContentDataNotFound);
+  const auto hash = CipherFactory::CreateHash(GetDigestAlgorithm());
+  content.ForEachChunk([&](TBytes& chunk, bool) { hash->TransformBlock(chunk); });
+  return hash->TransformFinalBlock({});
+}
+
+void TVlCMSSignerInfo::VerifyMessageDigest(const TVlCMSContentInfo& content) const {
+  const TBytes digest = GetMessageDigest();
+  if (digest.empty()) throw EVlError(TVlErrorCode::seMessageDigestNotExists);
+  if (!EqualSecrets(digest, ComputeContentHash(content)))
+    throw EVlError(TVlErrorCode::seInvalidMessageDigest);
+}
+
 // --- signature ---------------------------------------------------------------------------------
 
 TVlCMSSignature::TVlCMSSignature(const TVlCMSSignerInfo& signer, const TVlCMSContentInfo& content)
@@ -197,22 +211,15 @@ void TVlCMSSignature::PrepareSignedAttributes(const TVlCMSContentInfo& content) 
   if (includedAttributes_.IsEmpty() && SignedAttributes.empty()) return;
   // RFC 5652, 5.3: attributes without these two would leave the content unsigned.
   if (GetContentType().empty()) SetContentType(content.ContentType.GetValue());
-  if (GetMessageDigest().empty()) SetMessageDigest(ComputeContentDigest(content));
+  if (GetMessageDigest().empty()) SetMessageDigest(ComputeContentHash(content));
   if (includedAttributes_.Contains(ciaSigningTime) && !GetSigningTime())
     SetSigningTime(std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
   // DER sorts sets, and so do verifiers that encode the attributes anew.
   std::ranges::sort(SignedAttributes, {}, &TVlPKCS7Attribute::Encode);
 }
 
-TBytes TVlCMSSignature::ComputeContentDigest(const TVlCMSContentInfo& content) const {
-  if (!content.GetIsPresent()) throw EVlError(TVlErrorCode::seContentDataNotFound);
-  const auto hash = CipherFactory::CreateHash(GetDigestAlgorithm());
-  content.ForEachChunk([&](TBytes& chunk, bool) { hash->TransformBlock(chunk); });
-  return hash->TransformFinalBlock({});
-}
-
 TBytes TVlCMSSignature::ComputeSignedDigest(const TVlCMSContentInfo& content) const {
-  if (SignedAttributes.empty()) return ComputeContentDigest(content);
+  if (SignedAttributes.empty()) return ComputeContentHash(content);
   // RFC 5652, 5.4: not with the tag that they have in the message, but as a plain set.
   return CipherFactory::CreateHash(GetDigestAlgorithm())
       ->ComputeHash(EncodePKCS7Attributes(SignedAttributes));
@@ -231,13 +238,6 @@ TSignatureParams TVlCMSSignature::GetSignatureParameters() const {
   }
   if (params.Hash == haNone) params.Hash = GetDigestAlgorithm();
   return params;
-}
-
-void TVlCMSSignature::VerifyMessageDigest(const TVlCMSContentInfo& content) const {
-  const TBytes digest = GetMessageDigest();
-  if (digest.empty()) throw EVlError(TVlErrorCode::seMessageDigestNotExists);
-  if (!EqualSecrets(digest, ComputeContentDigest(content)))
-    throw EVlError(TVlErrorCode::seInvalidMessageDigest);
 }
 
 void TVlCMSSignature::Verify(const TVlCertificate& certificate,

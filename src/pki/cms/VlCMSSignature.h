@@ -69,6 +69,10 @@ class TVlCMSSignerInfo {
   void SetMessageDigest(TByteView digest);
   void SetSigningTime(std::optional<std::chrono::sys_seconds> time);
 
+  TBytes ComputeContentHash(const TVlCMSContentInfo& content) const;  // seContentDataNotFound
+  // Whether the attributes are about this content. seMessageDigestNotExists, seInvalidMessageDigest
+  void VerifyMessageDigest(const TVlCMSContentInfo& content) const;
+
  protected:
   TVlCMSIncludedAttributes includedAttributes_{TVlCMSIncludedAttribute::ciaContentType,
                                                TVlCMSIncludedAttribute::ciaMessageDigest,
@@ -90,9 +94,6 @@ class TVlCMSSignature : public TVlCMSSignerInfo {
   // certificate can be trusted is another question. Without content, as it stands in a message that
   // travels beside it, only the attributes are proved.
   void Verify(const TVlCertificate& certificate, const TVlCMSContentInfo& content) const;
-  // seMessageDigestNotExists, seInvalidMessageDigest
-  void VerifyMessageDigest(const TVlCMSContentInfo& content) const;
-
   TSignatureParams GetSignatureParameters() const;
 
   static TVlCMSSignature Parse(const TVlLexemInfo& node);  // without the certificate
@@ -101,7 +102,6 @@ class TVlCMSSignature : public TVlCMSSignerInfo {
  private:
   void FitSignatureAlgorithm();
   void PrepareSignedAttributes(const TVlCMSContentInfo& content);
-  TBytes ComputeContentDigest(const TVlCMSContentInfo& content) const;
   TBytes ComputeSignedDigest(const TVlCMSContentInfo& content) const;
 };
 
