@@ -45,7 +45,6 @@ std::string ShownText(const TVariant& value) {
 
 }  // namespace
 
-// A rule by name goes before one by type, and the record set's own before the connection's.
 TQXMapRules::RulePtr TFieldMapping::FindRule(std::string_view fieldName, std::uint16_t dbType,
                                              std::int32_t dbLength, std::int32_t dbScale) const {
   const TQXMapRules* const collections[] = {&own_, connections_};

@@ -19,6 +19,9 @@ class TFieldMapping {
   TFieldMapping(const TQXMapRules& own, const TQXMapRules* connections)
       : own_(own), connections_(connections) {}
 
+  // By name before by type, and the record set's own before the connection's; null without one.
+  TQXMapRules::RulePtr FindRule(std::string_view fieldName, std::uint16_t dbType,
+                                std::int32_t dbLength, std::int32_t dbScale) const;
   // How a column must be fetched for the rule that applies to it; null without one.
   const TFetchConverter* FindFetchConverter(std::string_view fieldName, std::uint16_t dbType,
                                             std::int32_t dbLength, std::int32_t dbScale) const;
@@ -27,9 +30,6 @@ class TFieldMapping {
   void ApplyTo(TQXFieldDesc& field) const;
 
  private:
-  TQXMapRules::RulePtr FindRule(std::string_view fieldName, std::uint16_t dbType,
-                                std::int32_t dbLength, std::int32_t dbScale) const;
-
   const TQXMapRules& own_;
   const TQXMapRules* connections_;
 };

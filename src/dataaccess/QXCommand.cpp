@@ -112,6 +112,21 @@ std::string TQXCommand::ParseSQL(std::string_view text, std::string_view prefix)
                         [&](const std::string& name) { return std::string(prefix) + name; });
 }
 
+std::vector<TDAParamInfo> TQXCommand::GetParamsInfo() {
+  std::vector<TDAParamInfo> infos;
+  TSQLParser parser(sql_);
+  parser.SkipBlanks = false;
+  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
+    if (code != lxColon && code != lxQuestionMark) continue;
+    const auto start = static_cast<std::size_t>(parser.PrevPos());
+    if (!ReadParamName(parser, GetSQLInfo(), code)) continue;
+    const int index = static_cast<int>(infos.size());
+    infos.push_back({index < params_.Count() ? params_[index].GetName() : "", start,
+                     static_cast<std::size_t>(parser.CurrPos())});
+  }
+  return infos;
+}
+
 TParsedSQLType TQXCommand::ParseSQLType(std::string_view text) {
   using enum TParsedSQLType;
   TSQLParser parser(text);

@@ -2,11 +2,13 @@
 // state of its execution. A provider prepares and executes it.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "dataaccess/OptionFields.h"
 #include "dataaccess/ParamDesc.h"
@@ -56,6 +58,13 @@ enum class TCursorState : std::uint8_t {
   csFetched
 };
 
+// Where a parameter stands in the text of a statement: from its first byte, counted from 0, to the
+// one behind it.
+struct TDAParamInfo {
+  std::string ParamName;
+  std::size_t StartPosition, EndPosition;
+};
+
 class TQXCommand {
  public:
   TQXCommand();
@@ -94,6 +103,7 @@ class TQXCommand {
 
   TParamDescs& GetParams() { return params_; }
   TParamDesc& AddParam() { return params_.Add(CreateParamDesc()); }
+  std::vector<TDAParamInfo> GetParamsInfo();  // in GetSQL()
 
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;

@@ -46,9 +46,12 @@ TVariant EncryptValue(TQXEncryptor& encryptor, const TVariant& value) {
   });
 }
 
-void DecryptField(TQXEncryptor& encryptor, const TFieldDesc& field, TRecord record) {
-  record.SetValue(field, Changed(record.GetValue(field),
-                                 [&](TBytes& bytes) { return encryptor.Decrypt(bytes); }));
+bool DecryptField(TQXEncryptor& encryptor, const TFieldDesc& field, TRecord record) {
+  bool isEncrypted = false;
+  record.SetValue(field, Changed(record.GetValue(field), [&](TBytes& bytes) {
+                    return isEncrypted = encryptor.Decrypt(bytes);
+                  }));
+  return isEncrypted;
 }
 
 }  // namespace vornask

@@ -26,7 +26,7 @@ bool IsEncryptable(TDataType type);
 
 // The value of an encryptable field, null included, as it is to be stored.
 TVariant EncryptValue(TQXEncryptor& encryptor, const TVariant& value);
-// Decrypts a field of a fetched record in its place.
-void DecryptField(TQXEncryptor& encryptor, const TFieldDesc& field, TRecord record);
+// Decrypts a field of a fetched record in its place; false when there was nothing to decrypt.
+bool DecryptField(TQXEncryptor& encryptor, const TFieldDesc& field, TRecord record);
 
 }  // namespace vornask

@@ -188,7 +188,8 @@ bool TQXRecordSet::FetchBlock() {
   try {
     count = InternalFetch(block);
     for (const TQXFieldDesc* field : encryptedFields_)
-      for (std::int32_t i = 0; i < count; ++i) DecryptField(*Encryptor, *field, block[i]);
+      for (std::int32_t i = 0; i < count; ++i)
+        SetMark(encryptedOffset_, *field, block[i], DecryptField(*Encryptor, *field, block[i]));
   } catch (...) {
     fetchFailure_ = std::current_exception();
     throw;
@@ -327,25 +328,20 @@ void TQXRecordSet::FindEncryptedFields() {
   }
 }
 
-// ---- Changed fields: a byte for each behind the values of a record
-
 void TQXRecordSet::InitFields() {
   TMemData::InitFields();
-  changedOffset_ = trackChangedFields_
-                       ? Store().Layout->Reserve(static_cast<std::uint32_t>(GetFields().Count()))
-                       : 0;
-}
-
-bool TQXRecordSet::GetFieldChanged(const TFieldDesc& field, TRecord record) const {
-  return changedOffset_ != 0 &&
-         record.Bytes()[changedOffset_ + static_cast<std::uint32_t>(field.FieldNo) - 1] !=
-             std::byte{0};
+  const auto reserve = [this](bool isNeeded) {
+    const auto count = static_cast<std::uint32_t>(GetFields().Count());
+    return isNeeded ? Store().Layout->Reserve(count) : 0;
+  };
+  changedOffset_ = reserve(trackChangedFields_);
+  encryptedOffset_ = reserve(!encryptedFields_.empty());
 }
 
 void TQXRecordSet::SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const {
-  if (changedOffset_ != 0)
-    record.Bytes()[changedOffset_ + static_cast<std::uint32_t>(field.FieldNo) - 1] =
-        std::byte{value};
+  SetMark(changedOffset_, field, record, value);
+  if (std::ranges::find(encryptedFields_, &field) != encryptedFields_.end())
+    SetMark(encryptedOffset_, field, record, !record.IsNull(field));
 }
 
 }  // namespace vornask

@@ -84,7 +84,9 @@ class TQXRecordSet : public TMemData {
   // prReadOnlyOtherTables says.
   void ApplyReadOnlyOtherTables();
   // Which fields of a record were written, while option prTrackChangedFields is on.
-  bool GetFieldChanged(const TFieldDesc& field, TRecord record) const;
+  bool GetFieldChanged(const TFieldDesc& field, TRecord record) const {
+    return GetMark(changedOffset_, field, record);
+  }
   void SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const override;
 
   std::function<void(bool success)> AfterExecuteHook;
@@ -93,6 +95,10 @@ class TQXRecordSet : public TMemData {
 
   // Decrypts the fields of option prEncryptedFields as they are fetched. Set it before Open.
   std::shared_ptr<TQXEncryptor> Encryptor;
+  // Whether the value came encrypted, or was written since and will go so.
+  bool GetEncryptedFlag(const TFieldDesc& field, TRecord record) const {
+    return GetMark(encryptedOffset_, field, record);
+  }
   // The value as the database has it: encrypted, where its field is.
   TVariant GetStoredValue(const TQXFieldDesc& field, TRecord record) const;
 
@@ -135,11 +141,23 @@ class TQXRecordSet : public TMemData {
   bool IsEncryptedFieldName(std::string_view name) const;
   void FindEncryptedFields();
 
+  // Marks of a record's fields: a byte for each behind the values, from `offset` on; 0 without
+  // them.
+  static bool GetMark(std::uint32_t offset, const TFieldDesc& field, TRecord record) {
+    return offset != 0 && record.Bytes()[offset + MarkIndex(field)] != std::byte{0};
+  }
+  static void SetMark(std::uint32_t offset, const TFieldDesc& field, TRecord record, bool value) {
+    if (offset != 0) record.Bytes()[offset + MarkIndex(field)] = std::byte{value};
+  }
+  static std::uint32_t MarkIndex(const TFieldDesc& field) {
+    return static_cast<std::uint32_t>(field.FieldNo) - 1;
+  }
+
   std::unique_ptr<TQXCommand> command_;
   std::unique_ptr<TQXMapRules> mapRules_;
   TQXTablesInfo tablesInfo_;
   TFieldList encryptedFields_;
-  std::uint32_t changedOffset_ = 0;  // of the change marks in a record; 0 without them
+  std::uint32_t changedOffset_ = 0, encryptedOffset_ = 0;
 
   // Options
   std::int32_t fetchRows_ = 25;

@@ -73,6 +73,9 @@ class TMemData : public TData, private TCacheOwner {
   // so. An open data set reads a new text at once; FilterUpdated makes new answers count.
   void SetFilterText(std::string_view text);
   const std::string& GetFilterText() const { return Store().Filter.Text; }
+  const TExpressionNode* GetFilterRoot() const {
+    return Store().Filter.Root();
+  }  // null without one
   std::function<bool(TRecord)> FilterRecordHook;
   virtual void FilterUpdated();
   // Computes the calculated fields of a record that is new or changed.

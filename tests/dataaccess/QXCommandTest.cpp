@@ -45,6 +45,12 @@ TEST(Command, RewritesItsMarkersAndNamesTheParameters) {
     EXPECT_EQ(ParamNames(command), test.Names);
   }
   EXPECT_EQ(command.ParseSQL("f(:x, ?, ':y')", "@"), "f(@x, @p1, ':y')");
+  command.SetSQL("f('?', :x, ?)");
+  const auto infos = command.GetParamsInfo();
+  ASSERT_EQ(infos.size(), 2U);
+  EXPECT_EQ(infos[1].ParamName, "p1");
+  EXPECT_EQ(command.GetSQL().substr(infos[1].StartPosition), "?)");
+  EXPECT_EQ(infos[1].EndPosition, infos[1].StartPosition + 1);
 }
 
 TEST(Command, FindsTheParametersThatSQLiteFinds) {

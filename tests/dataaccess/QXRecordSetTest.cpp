@@ -397,11 +397,12 @@ TEST_F(QXRecordSetTest, KeepsPlainValuesOfEncryptedFieldsInMemoryAlone) {
   struct TReverser : TQXEncryptor {
     void Encrypt(TBytes& value) override { std::ranges::reverse(value); }
     bool Decrypt(TBytes& value) override {
+      if (value.empty() || value.front() == '!') return false;
       std::ranges::reverse(value);
       return true;
     }
   };
-  records_.Rows = {{1, "olleh"}, {2, TVariant::Null()}};
+  records_.Rows = {{1, "olleh"}, {2, TVariant::Null()}, {3, "!plain"}};
   records_.Encryptor = std::make_shared<TReverser>();
   records_.SetProp(prEncryptedFields, "NAME");
   records_.Open();
@@ -410,6 +411,13 @@ TEST_F(QXRecordSetTest, KeepsPlainValuesOfEncryptedFieldsInMemoryAlone) {
   EXPECT_EQ(records_.GetStoredValue(records_.Field(0), records_.CurrentRecord()), TVariant(1));
   EXPECT_EQ(records_.GetStoredValue(records_.Field(1), records_.CurrentRecord()),
             TVariant("olleh"));
+  const TFieldDesc& name = records_.Field(1);
+  EXPECT_TRUE(records_.GetEncryptedFlag(name, records_.CurrentRecord()));
+  records_.SetRecordNo(3);
+  EXPECT_EQ(records_.Value(1), TVariant("!plain"));
+  EXPECT_FALSE(records_.GetEncryptedFlag(name, records_.CurrentRecord()));
+  records_.PutField(name, records_.CurrentRecord(), "new");
+  EXPECT_TRUE(records_.GetEncryptedFlag(name, records_.CurrentRecord()));
   records_.Close();
   records_.SetProp(prEncryptedFields, "id");
   EXPECT_THROW(records_.Open(), Exception);
