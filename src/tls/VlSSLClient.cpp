@@ -27,6 +27,12 @@ bool HasPrivateKey(const TCertificatePtr& certificate) {
   return certificate && certificate->GetKey().GetIsPrivate();
 }
 
+// With its key; null for none of that name.
+TCertificatePtr FindOwnCertificate(TVlStorage& storage, const std::string& name) {
+  TCertificatePtr certificate = storage.GetCertificates().FindItem(name);
+  return certificate ? storage.WithStoredKey(std::move(certificate)) : nullptr;
+}
+
 using TChain = std::vector<TCertificatePtr>;
 
 // With its issuers, as far as they are there: the server may know only the root, which needs no
@@ -66,7 +72,7 @@ TVlGetCertificateChainEvent MakeCertificateChoice(TVlStorage& storage, const std
       chain = FindChainOf(authorities, storage);
       return;
     }
-    const TCertificatePtr certificate = storage.GetCertificates().FindItem(name);
+    const TCertificatePtr certificate = FindOwnCertificate(storage, name);
     if (HasPrivateKey(certificate)) chain = GetChain(certificate, storage);
   };
 }
@@ -122,7 +128,7 @@ void TVlSSLClient::CheckCertificates() const {
   if (name.empty() && options_.CACertificateName.empty()) return;
   if (!options_.Storage) throw EVlError(seStorageNoSet);
   const TCertificatePtr certificate =
-      name.empty() ? nullptr : options_.Storage->GetCertificates().FindItem(name);
+      name.empty() ? nullptr : FindOwnCertificate(*options_.Storage, name);
   if (certificate && !HasPrivateKey(certificate)) throw EVlError(seCertificateMustBePrivate);
 }
 

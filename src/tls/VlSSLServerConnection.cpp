@@ -36,6 +36,7 @@ std::vector<TCertificatePtr> TVlSSLServerOptions::GetCertificateChain() const {
       chain.push_back(Storage->GetCertificates().ItemByName(name));
   }
   if (chain.empty()) throw EVlError(seServerCertificateNotSpecified);
+  chain.front() = Storage->WithStoredKey(chain.front());
   if (!chain.front()->GetKey().GetIsPrivate()) throw EVlError(seCertificateMustBePrivate);
   return chain;
 }

@@ -381,18 +381,23 @@ TEST(VlSSLClientCertificate, IsShownWithItsIssuersToAServerThatKnowsOnlyTheRoot)
   const TMade leaf = make("Client", &issuer);
   TVlMemoryStorage storage;
   storage.GetCertificates().Add("issuer", issuer.Import());
-  storage.GetCertificates().Add(
-      "leaf", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
+  const TVlKey key(EVP_PKEY_dup(leaf.Key.get()));
+  storage.GetCertificates().Add("leaf", leaf.Import()->WithPrivateKey(key));
+  TVlMemoryStorage reopened;  // certificates are kept in files without their keys
+  reopened.GetCertificates().Add("issuer", issuer.Import());
+  reopened.GetCertificates().Add("leaf", leaf.Import());
+  reopened.GetKeys().Add("leaf", std::make_shared<const TVlKey>(key));
 
   TOpenSSLServer server(TTestCertificate::RSA());
   X509_STORE_add_cert(SSL_CTX_get_cert_store(server.GetContext()), root.Object.get());
   SSL_CTX_add_client_CA(server.GetContext(), root.Object.get());
   SSL_CTX_set_verify(server.GetContext(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
                      nullptr);
-  for (const char* const name : {"leaf", ""}) {
+  for (const auto& [from, name] :
+       {std::pair(&storage, "leaf"), {&storage, ""}, {&reopened, "leaf"}}) {
     TVlSSLClientOptions options;
     options.TrustServerCertificate = true;
-    options.Storage = &storage;
+    options.Storage = from;
     options.ClientCertificateName = name;
     EXPECT_EQ(ConnectTo(server, options), 0) << name;
   }

@@ -36,14 +36,22 @@ TEST(VlSSLServer, BuildsTheChainOfItsCertificates) {
   TVlMemoryStorage storage;
   AddCertificate(storage, TTestCertificate::RSA(), "leaf");
   storage.GetCertificates().Add("issuer", TVlCertificate::Import(TTestCertificate::EC().GetDer()));
+  // As a file storage has them at the program's next start
+  storage.GetCertificates().Add("stored", TVlCertificate::Import(TTestCertificate::RSA().GetDer()));
+  storage.GetKeys().Add("its key", std::make_shared<const TVlKey>(
+                                       TVlKey::ImportFrom(TTestCertificate::RSA().GetKeyDer())));
   const struct {
     const char* Names;
     TVlErrorCode Error;
     std::size_t Count;
   } cases[] = {
-      {" leaf ; ; \"issuer\" ", seSuccess, 2},  {"leaf", seSuccess, 1},
-      {"", seServerCertificateNotSpecified, 0}, {" ; ", seServerCertificateNotSpecified, 0},
-      {"leaf;nobody", seObjectNotFound, 0},     {"issuer;leaf", seCertificateMustBePrivate, 0},
+      {"stored", seSuccess, 1},
+      {" leaf ; ; \"issuer\" ", seSuccess, 2},
+      {"leaf", seSuccess, 1},
+      {"", seServerCertificateNotSpecified, 0},
+      {" ; ", seServerCertificateNotSpecified, 0},
+      {"leaf;nobody", seObjectNotFound, 0},
+      {"issuer;leaf", seCertificateMustBePrivate, 0},
   };
   for (const auto& [names, expected, count] : cases) {
     TVlSSLServerOptions options;
