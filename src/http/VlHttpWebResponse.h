@@ -16,12 +16,12 @@
 
 #include "foundation/DateTime.h"
 #include "foundation/Stream.h"
-#include "foundation/ValueStringList.h"
 #include "http/HttpBody.h"
 #include "http/HttpStatus.h"
 #include "http/VlRequestMethod.h"
 #include "http/VlSecureConnection.h"
 #include "http/VlVersion.h"
+#include "http/WebRequestHeaders.h"
 
 namespace vornask {
 
@@ -36,7 +36,7 @@ class TVlHttpWebResponse {
   TVlVersion ProtocolVersion;
   int StatusCode = 0;
   std::string StatusDescription;
-  TStrValueStringList Headers;       // in the order in which they came, names perhaps twice
+  TVlWebHeaderCollection Headers;    // in the order in which they came, names perhaps twice
   std::vector<std::string> Cookies;  // name=value of each one that the server sets
   std::string Location;
   std::string WWWAuthenticate;

@@ -86,6 +86,10 @@ std::optional<TVlSSLSessionInfo> TVlSecureConnection::GetSessionInfo() const {
   return client ? client->GetSessionInfo() : std::nullopt;
 }
 
+void TVlSecureConnection::Renegotiate() {
+  if (auto* const client = dynamic_cast<TVlSSLClient*>(vio_.get())) client->Renegotiate();
+}
+
 void TVlSecureConnection::SetToken(TVlCancellationToken* token) {
   interrupt_.reset();
   token_ = token;

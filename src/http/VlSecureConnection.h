@@ -53,6 +53,8 @@ class TVlSecureConnection final : public TQXVio {
                 const TProxyOptions& proxy);
   bool GetIsSecure() const { return GetSessionInfo().has_value(); }
   std::optional<TVlSSLSessionInfo> GetSessionInfo() const;  // nothing while plain
+  void Renegotiate();                                       // nothing while plain
+  TQXVioTcp& GetTransport() const;  // below TLS; for its addresses and socket options
   // Cancelling the token closes the connection, and what it interrupts says so.
   void SetToken(TVlCancellationToken* token);
   void SetDeadline(const TDeadline& deadline);  // for all of it together
@@ -77,7 +79,6 @@ class TVlSecureConnection final : public TQXVio {
  private:
   template <class Operation>
   auto Interruptible(Operation operation);
-  TQXVioTcp& GetTransport() const;  // below TLS
   void ForwardClose();
   std::size_t Receive(std::span<std::uint8_t> target);
   void FillBuffer();

@@ -1,15 +1,22 @@
-// The headers of a request that have no member of their own.
+// The headers of answers, and those of a request that have no member of their own.
 #pragma once
 
 #include <functional>
 #include <string>
 #include <string_view>
 
-#include "foundation/ValueStringList.h"
+#include "http/mime/VlHeaderList.h"
 
 namespace vornask {
 
-class TVlWebRequestHeaderCollection final : public TStrValueStringList {
+class TVlWebHeaderCollection : public TStrValueStringList {
+ public:
+  std::string WriteHeaders() const { return GetHeaderText(*this); }  // as they are sent
+  std::string GetText() const { return GetNameValueText(*this); }    // for storing: name=value
+  void SetText(std::string_view text) { SetNameValueText(*this, text); }
+};
+
+class TVlWebRequestHeaderCollection final : public TVlWebHeaderCollection {
  public:
   // Decides instead of the rule that headers with a member are refused; throws for those it doesn't
   // want.

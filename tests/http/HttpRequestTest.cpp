@@ -17,7 +17,7 @@ TEST(HttpRequest, SendsItsHeadersInTheirOrder) {
   request.Cookies = {"a=1", "b=2"};
   request.Credentials.UserName = "Aladdin";
   request.Credentials.Password = "open sesame";
-  request.Headers.Add("X-Other", "value");
+  request.Headers.SetText("X-Other=value");
   request.IfModifiedSince = TDateTime{34644.5};
   request.Upgrade = "h2c";
   request.UserAgent = "test";

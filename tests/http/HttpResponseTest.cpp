@@ -79,6 +79,7 @@ TEST(HttpResponse, TellsWhatItsHeadersSay) {
   EXPECT_EQ(response->StatusDescription, "All is well");
   EXPECT_EQ(response->Cookies, (std::vector<std::string>{"a=1", "b=2"}));
   EXPECT_EQ(response->GetServer() + response->GetContentType(), "testtext/plain");
+  EXPECT_TRUE(response->Headers.WriteHeaders().starts_with("Set-Cookie: a=1; Path=/; Secure\r\n"));
   EXPECT_EQ(response->RetryAfter, 0);
   EXPECT_EQ(response->GetLastModified(), TDateTime{34644.5});
   EXPECT_EQ(response->ResponseUri, server.GetUrl("/a"));

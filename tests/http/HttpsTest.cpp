@@ -84,6 +84,7 @@ TEST(Https, GoesOnWithASavedSession) {
   TVlHttpWebRequest request = Trusting(server);
   const auto response = request.GetResponse();
   EXPECT_TRUE(response->GetConnection()->GetIsSecure());
+  EXPECT_EQ(response->GetConnection()->GetTransport().GetRemotePort(), server.GetPort());
   response->ReadAsString();
   request.SaveSSLSessionInfo(*response);
   EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");

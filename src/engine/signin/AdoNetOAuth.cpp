@@ -20,17 +20,6 @@ namespace {
 
 constexpr int kTokenRequestTimeout = 30;  // seconds
 
-// name=value&name=value
-TStrValueStringList ParseQuery(std::string_view query) {
-  TStrValueStringList values;
-  while (!query.empty()) {
-    const std::string_view part = TakePart(query, '&');
-    if (const std::size_t equals = part.find('='); equals != std::string_view::npos)
-      values.Add(part.substr(0, equals), UrlDecode(part.substr(equals + 1)));
-  }
-  return values;
-}
-
 // What the user or the provider had against the sign-in.
 std::string DescribeError(const TStrValueStringList& redirect) {
   std::string error = redirect.GetValue("error");
@@ -61,6 +50,16 @@ std::string GetRefusal(const TStrValueStringList& response) {
 }
 
 }  // namespace
+
+TStrValueStringList ParseQuery(std::string_view query) {
+  TStrValueStringList values;
+  while (!query.empty()) {
+    const std::string_view part = TakePart(query, '&');
+    if (const std::size_t equals = part.find('='); equals != std::string_view::npos)
+      values.Add(part.substr(0, equals), UrlDecode(part.substr(equals + 1)));
+  }
+  return values;
+}
 
 std::string MakeCodeVerifier() {
   std::array<std::uint8_t, 36> bytes;  // 48 characters

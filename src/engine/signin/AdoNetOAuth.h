@@ -72,6 +72,9 @@ class TAdoNetOAuth {
   TOAuthThread listener_;
 };
 
+// The decoded values of name=value&name=value
+TStrValueStringList ParseQuery(std::string_view query);
+
 // The proof that whoever exchanges a code is who asked for it (RFC 7636).
 std::string MakeCodeVerifier();
 std::string MakeCodeChallenge(std::string_view verifier);  // by the method S256

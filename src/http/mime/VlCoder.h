@@ -32,19 +32,21 @@ class TVlCoder {
   void EncodeStream(TStream& input, TStream& output, std::int64_t count = -1);
   void DecodeStream(TStream& input, TStream& output, std::int64_t count = -1);
 
- protected:
-  static void Append(TBytes& output, std::string_view text);
-
-  virtual void Start() {}  // a new text
+  // For a text that comes in pieces, by a coder that has coded no other: its header, the blocks and
+  // its footer. A block ends between lines, or groups of characters. Both append to `output`.
   virtual std::string GetEncodeHeader() const { return {}; }
   virtual std::string GetEncodeFooter() const { return {}; }
-  // How much of a stream is coded at once; 0: all of it.
-  virtual std::size_t GetBlockSize() const { return 65535; }
-  // Both append to `output`.
   virtual void EncodeBlock(TByteView input, TBytes& output) = 0;
   // Answers how much of the input was used; the rest comes again with what follows it. `isLast` is
   // set when nothing follows, and by the coder when it finds the end.
   virtual std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) = 0;
+
+ protected:
+  static void Append(TBytes& output, std::string_view text);
+
+  virtual void Start() {}  // a new text
+  // How much of a stream is coded at once; 0: all of it.
+  virtual std::size_t GetBlockSize() const { return 65535; }
 };
 
 }  // namespace vornask

@@ -78,6 +78,19 @@ void TVlGeneralHeaderCollection::SetContentRange(const TVlContentRange& range) {
   SetValue("Content-Range", range.GetText());
 }
 
+void TVlGeneralHeaderCollection::SetRangePart(std::int64_t TVlContentRange::*part,
+                                              std::int64_t value) {
+  TVlContentRange range = GetContentRange();
+  if (value >= 0) range.*part = value;
+  SetContentRange(range);
+}
+
+void TVlGeneralHeaderCollection::SetContentRangeUnits(std::string_view value) {
+  TVlContentRange range = GetContentRange();
+  if (!value.empty()) range.Units = value;
+  SetContentRange(range);
+}
+
 std::string TVlRequestHeaderCollection::GetMethodOverride() const {
   for (const std::string_view name :
        {"X-HTTP-Method-Override", "X-HTTP-Method", "X-METHOD-OVERRIDE"})

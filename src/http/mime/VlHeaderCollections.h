@@ -40,6 +40,13 @@ class TVlGeneralHeaderCollection : public TVlHeaderList {
   void SetContentLength(std::int64_t value);
   TVlContentRange GetContentRange() const;
   void SetContentRange(const TVlContentRange& range);
+  // One part of it, beside those that stand there. What isn't given changes nothing.
+  void SetContentRangeFirst(std::int64_t value) { SetRangePart(&TVlContentRange::First, value); }
+  void SetContentRangeLast(std::int64_t value) { SetRangePart(&TVlContentRange::Last, value); }
+  void SetContentRangeInstanceLength(std::int64_t value) {
+    SetRangePart(&TVlContentRange::InstanceLength, value);
+  }
+  void SetContentRangeUnits(std::string_view value);
 
   TDateTime GetDate() const { return GetDateValue("Date"); }
   void SetDate(TDateTime value) { SetDateValue("Date", value); }
@@ -51,6 +58,9 @@ class TVlGeneralHeaderCollection : public TVlHeaderList {
  protected:
   TDateTime GetDateValue(std::string_view name) const;
   void SetDateValue(std::string_view name, TDateTime value);
+
+ private:
+  void SetRangePart(std::int64_t TVlContentRange::*part, std::int64_t value);
 };
 
 class TVlRequestHeaderCollection final : public TVlGeneralHeaderCollection {

@@ -14,6 +14,13 @@ bool EndsLine(std::string_view text) {
   return false;
 }
 
+std::string GetTextWithSeparator(const TStrValueStringList& pairs, std::string_view separator) {
+  std::string text;
+  for (const auto& [name, value] : pairs)
+    text.append(name).append(separator).append(value).append("\r\n");
+  return text;
+}
+
 }  // namespace
 
 void TVlHeaderList::SetValue(std::string_view name, std::string value) {
@@ -23,21 +30,18 @@ void TVlHeaderList::SetValue(std::string_view name, std::string value) {
     TStrValueStringList::SetValue(name, std::move(value));
 }
 
-std::string TVlHeaderList::GetHeaderText() const {
-  for (const auto& [name, value] : *this)
+std::string GetHeaderText(const TStrValueStringList& headers) {
+  for (const auto& [name, value] : headers)
     if (EndsLine(name) || EndsLine(value))
       throw ArgumentException("A line break is not allowed in a header");
-  return GetTextWithSeparator(": ");
+  return GetTextWithSeparator(headers, ": ");
 }
 
-std::string TVlHeaderList::GetTextWithSeparator(std::string_view separator) const {
-  std::string text;
-  for (const auto& [name, value] : *this)
-    text.append(name).append(separator).append(value).append("\r\n");
-  return text;
+std::string GetNameValueText(const TStrValueStringList& headers) {
+  return GetTextWithSeparator(headers, "=");
 }
 
-void TVlHeaderList::SetNameValueText(std::string_view text) {
+void SetNameValueText(TStrValueStringList& headers, std::string_view text) {
   TStrValueStringList pairs;
   for (const std::string& line : SplitString(text, '\n', true)) {
     const std::size_t separator = line.find('=');
@@ -46,7 +50,7 @@ void TVlHeaderList::SetNameValueText(std::string_view text) {
     else
       pairs.Add(line.substr(0, separator), line.substr(separator + 1));
   }
-  Assign(pairs);
+  headers.Assign(pairs);
 }
 
 }  // namespace vornask

@@ -8,6 +8,13 @@
 
 namespace vornask {
 
+// Header lines: "Host: a". ArgumentException for a line break, unless a blank behind it continues
+// the line: what follows would pass for another header.
+std::string GetHeaderText(const TStrValueStringList& headers);
+std::string GetNameValueText(const TStrValueStringList& headers);  // Host=a
+// Lines as GetNameValueText writes them, in place of what is there; one without "=" is a name.
+void SetNameValueText(TStrValueStringList& headers, std::string_view text);
+
 class TVlHeaderList : public TStrValueStringList {
  public:
   TVlHeaderList() = default;
@@ -15,16 +22,10 @@ class TVlHeaderList : public TStrValueStringList {
   // An empty value removes the header.
   void SetValue(std::string_view name, std::string value);
 
-  // "Host: a". ArgumentException for a line break, unless a blank behind it continues the line:
-  // what follows would pass for another header.
-  std::string GetHeaderText() const;
-  std::string GetNameValueText() const { return GetTextWithSeparator("="); }  // Host=a
-  // Lines as GetNameValueText writes them; one without "=" is a name.
-  void SetNameValueText(std::string_view text);
+  std::string GetHeaderText() const { return vornask::GetHeaderText(*this); }
+  std::string GetNameValueText() const { return vornask::GetNameValueText(*this); }
+  void SetNameValueText(std::string_view text) { vornask::SetNameValueText(*this, text); }
   std::string GetLine(int index) const { return GetName(index) + ": " + GetValueFromIndex(index); }
-
- private:
-  std::string GetTextWithSeparator(std::string_view separator) const;
 };
 
 // A header as a member of its list: reads the value, empty when absent, and writes it.

@@ -133,12 +133,17 @@ std::unique_ptr<TVlHandshakeResponseMessage> TVlHandshakeProtocol::TryParseRespo
   return std::make_unique<TVlHandshakeResponseMessage>(minorVersion, std::move(error));
 }
 
+TJSONTag TJsonUtils::CheckRead(TJSONTextReader& reader) {
+  const TJSONTag tag = reader.ReadTag();
+  if (tag == TJSONTag::jtNone) throw InvalidDataException(sUnexpectedJsonEnd);
+  return tag;
+}
+
 void TJsonUtils::ReadObject(std::string_view text, const TOnMember& onMember,
                             const TOnMalformed& onMalformed) {
   TJSONTextReader reader(text);
   try {
-    const TJSONTag first = reader.ReadTag();
-    if (first == TJSONTag::jtNone) throw InvalidDataException(sUnexpectedJsonEnd);
+    const TJSONTag first = CheckRead(reader);
     if (first != TJSONTag::jtObject)
       throw InvalidDataException(Format(sUnexpectedJsonObjectTokenType, GetTokenName(first)));
     std::string name;

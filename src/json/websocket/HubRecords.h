@@ -47,6 +47,7 @@ struct TJsonUtils {
   using TOnMalformed = std::function<void(const JSONException& error, std::string_view token)>;
 
   static std::string GetTokenName(TJSONTag tag) { return std::string(TagInfo(tag).Name); }
+  static TJSONTag CheckRead(TJSONTextReader& reader);  // the next tag, of which there must be one
   static void ReadObject(std::string_view text, const TOnMember& onMember,
                          const TOnMalformed& onMalformed);
   static void CheckTag(TJSONTag tag, TJSONTag expected, std::string_view name);

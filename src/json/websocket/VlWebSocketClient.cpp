@@ -65,6 +65,13 @@ void TVlWebSocketClient::SetMaxFragmentSize(std::uint32_t size) {
   settings_.Options.MaxFragmentSize = size;
 }
 
+void TVlWebSocketClient::Connect(std::string requestUri, TVlCancellationToken* token) {
+  TVlWebSocketSettings settings = GetSettings();
+  settings.RequestUri = std::move(requestUri);
+  SetSettings(settings);
+  Connect(token);
+}
+
 void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
   const auto cancel = std::make_shared<TVlCancellationToken>();
   TVlWebSocketSettings settings;

@@ -56,6 +56,7 @@ class TVlWebSocketClient {
   // WebSocketException for an answer that is none, and whatever the request throws. A closed client
   // may connect again.
   void Connect(TVlCancellationToken* token = nullptr) { Open(token, false); }
+  void Connect(std::string requestUri, TVlCancellationToken* token = nullptr);
   // Says farewell and waits for the server to do so, but not longer than ReadWriteTimeout. Ends a
   // Connect that runs, and the watch-dog.
   void Close(TVlWebSocketCloseStatus status = TVlWebSocketCloseStatus::csNormalClosure,

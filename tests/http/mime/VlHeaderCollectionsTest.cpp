@@ -89,6 +89,14 @@ TEST(VlHeaderCollections, RangesAreReadAndWritten) {
   EXPECT_EQ(TVlContentRange::Parse("bytes */1234").GetText(), "bytes */1234");
   EXPECT_EQ((TVlContentRange{"", 0, 499, -1}.GetText()), "bytes 0-499/*");
   EXPECT_EQ((TVlContentRange{"", 0, -1, -1}.GetText()), "");
+  headers.SetContentRangeFirst(100);
+  EXPECT_EQ(headers.GetValue("Content-Range"), "");
+  headers.SetContentRangeInstanceLength(1234);
+  EXPECT_EQ(headers.GetValue("Content-Range"), "bytes */1234");
+  headers.SetContentRangeLast(499);
+  headers.SetContentRangeFirst(100);
+  headers.SetContentRangeUnits("lines");
+  EXPECT_EQ(headers.GetValue("Content-Range"), "lines 100-499/1234");
 }
 
 TEST(VlHeaderCollections, DatesAreLocalHereAndUniversalThere) {

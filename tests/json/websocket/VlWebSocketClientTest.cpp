@@ -96,8 +96,8 @@ TEST(WebSocketClient, TakesOnlyWhatItOffered) {
 
 TEST(WebSocketClient, ReadsWhatComesWithTheOpeningAnswer) {
   TWebSocketServer server(ReadToEnd, ServerFrame(kText, "early"));
-  TVlWebSocketClient client(server.GetUrl());
-  client.Connect();
+  TVlWebSocketClient client;
+  client.Connect(server.GetUrl());
   EXPECT_EQ(NextMessage(client), "early");
 }
 
