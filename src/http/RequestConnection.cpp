@@ -1,8 +1,8 @@
 #include "http/RequestConnection.h"
 
 #include "foundation/Text.h"
+#include "http/DigestAuthorization.h"
 #include "http/Redirect.h"
-#include "http/RequestHead.h"
 #include "http/VlConnectionPool.h"
 
 namespace vornask {
@@ -25,11 +25,16 @@ TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
           .SkipConnect = true};
 }
 
-std::unique_ptr<TVlSecureConnection> OpenTunnel(const TVlHttpWebRequest& request,
+// Null when the proxy has asked for a proof, which the request has from now on.
+std::unique_ptr<TVlSecureConnection> OpenTunnel(TVlHttpWebRequest& request,
                                                 std::unique_ptr<TVlSecureConnection> connection,
-                                                const TVlUrl& url) {
+                                                const TVlUrl& url, bool mayRepeat) {
   connection->Write(AsBytes(WriteRequestHead(request, url, THeadReader::TunnelProxy)));
   TVlHttpWebResponse answer(std::move(connection), TVlRequestMethod::rmCONNECT);
+  if (mayRepeat && AnswerProxy(request, answer, url, THeadReader::TunnelProxy)) {
+    answer.Abort();
+    return nullptr;
+  }
   // Whatever else a proxy says, it isn't the server who says it.
   if (answer.StatusCode < 200 || answer.StatusCode >= 300) {
     const HttpException error = answer.MakeError();
@@ -41,9 +46,24 @@ std::unique_ptr<TVlSecureConnection> OpenTunnel(const TVlHttpWebRequest& request
 
 }  // namespace
 
+bool AnswerProxy(TVlHttpWebRequest& request, const TVlHttpWebResponse& refusal, const TVlUrl& url,
+                 THeadReader reader) {
+  if (refusal.GetStatusCode() != TVlHttpStatusCode::scProxyAuthenticationRequired ||
+      !request.Proxy.IsHttp() || request.Proxy.Credentials.UserName.empty())
+    return false;
+  const auto method =
+      reader == THeadReader::TunnelProxy ? TVlRequestMethod::rmCONNECT : request.Method;
+  const auto digest = BuildDigestAuthorization(
+      TVlHttpParser::GetList(refusal.Headers, "Proxy-Authenticate"), request.Proxy.Credentials,
+      method, GetRequestTarget(url, method, reader));
+  if (digest) request.Headers.SetValue("Proxy-Authorization", *digest);
+  return digest.has_value();
+}
+
 std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& request,
                                                        const TVlUrl& url,
-                                                       TVlCancellationToken* token) {
+                                                       TVlCancellationToken* token,
+                                                       bool mayRepeat) {
   const bool isSecure = IsSecureScheme(url.Scheme);
   TVlSSLClientOptions& tls = request.SSLOptions;
   tls.ServerName = LowerAscii(GetHostName(url));
@@ -74,7 +94,8 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   connection->Open(wait);
   const bool needsTunnel = isSecure || SameTextAscii(url.Scheme, "ws:");
   if (request.Proxy.IsHttp() && needsTunnel) {
-    connection = OpenTunnel(request, std::move(connection), url);
+    connection = OpenTunnel(request, std::move(connection), url, mayRepeat);
+    if (!connection) return ConnectForRequest(request, url, token, false);
     setLimits();
   }
   if (isSecure)

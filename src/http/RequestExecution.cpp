@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <thread>
+#include <utility>
 
 #include "foundation/Text.h"
 #include "http/DigestAuthorization.h"
 #include "http/Redirect.h"
 #include "http/RequestBody.h"
 #include "http/RequestConnection.h"
-#include "http/RequestHead.h"
 
 namespace vornask {
 namespace {
@@ -78,16 +78,24 @@ void TRequestExecution::SetAddress(std::string_view address) {
   request_.Credentials.Password = url.Password;
 }
 
+TVlUrl TRequestExecution::GetUrl() const {
+  TVlUrl url = TVlHttpParser::ParseURL(request_.RequestUri);
+  if (url.Scheme.empty()) url.Scheme = "http:";
+  return url;
+}
+
+THeadReader TRequestExecution::GetReader(const TVlUrl& url) const {
+  return request_.Proxy.IsHttp() && SameTextAscii(url.Scheme, "http:") ? THeadReader::Proxy
+                                                                       : THeadReader::Server;
+}
+
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   isReused_ = false;
   Notify(request_.BeforeSendRequest, request_);
-  TVlUrl url = TVlHttpParser::ParseURL(request_.RequestUri);
-  if (url.Scheme.empty()) url.Scheme = "http:";
+  const TVlUrl url = GetUrl();
   auto connection = ConnectForRequest(request_, url, token_);
   isReused_ = connection->IsReused();
-  const bool isForProxy = request_.Proxy.IsHttp() && SameTextAscii(url.Scheme, "http:");
-  connection->Write(AsBytes(
-      WriteRequestHead(request_, url, isForProxy ? THeadReader::Proxy : THeadReader::Server)));
+  connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url))));
   std::exception_ptr failure;
   try {
     SendRequestBody(request_, *connection);
@@ -109,6 +117,7 @@ bool TRequestExecution::PrepareNext(const TVlHttpWebResponse& response) {
   if (status < 300) return false;
   if (status <= 308) return FollowRedirect(response);
   if (status == 401) return SignIn(response);
+  if (status == 407) return SignInToProxy(response);
   if (status >= 502 && status <= 504) return WaitForGateway(status, response.RetryAfter);
   return false;
 }
@@ -160,6 +169,7 @@ bool TRequestExecution::FollowRedirect(const TVlHttpWebResponse& response) {
   for (const std::string& cookie : response.Cookies) SetCookie(cookie);
   if (!MayShareSecrets(from, to)) ForgetSecrets();
   ForgetDigest();  // it was made for the old address
+  triedProxyDigest_ = false;
   SetAddress(target);
   return true;
 }
@@ -184,15 +194,19 @@ void TRequestExecution::ForgetSecrets() {
   request_.Credentials = {};
   request_.Cookies.clear();
   request_.Host.clear();
-  for (const std::string_view name : {"Authorization", "Cookie", "Proxy-Authorization"})
+  const auto forget = [this](std::string_view name) {
     while (request_.Headers.IndexOf(name) >= 0) request_.Headers.Remove(name);
+  };
+  forget("Authorization");
+  forget("Cookie");
+  if (!request_.Proxy.IsHttp()) forget("Proxy-Authorization");  // else it goes nowhere else
 }
 
 bool TRequestExecution::SignIn(const TVlHttpWebResponse& response) {
   if (!triedDigest_ && !request_.Credentials.UserName.empty()) {
     const auto digest =
         BuildDigestAuthorization(response.WWWAuthenticate, request_.Credentials, request_.Method,
-                                 GetRequestTarget(TVlHttpParser::ParseURL(request_.RequestUri)));
+                                 GetRequestTarget(GetUrl(), request_.Method, THeadReader::Server));
     if (digest && RewindBody()) {
       triedDigest_ = true;
       request_.Headers.SetValue("Authorization", *digest);
@@ -206,6 +220,12 @@ bool TRequestExecution::SignIn(const TVlHttpWebResponse& response) {
   ForgetDigest();
   request_.OnAuthenticationNeeded(request_);
   return true;
+}
+
+bool TRequestExecution::SignInToProxy(const TVlHttpWebResponse& response) {
+  const TVlUrl url = GetUrl();
+  return GetReader(url) == THeadReader::Proxy && !std::exchange(triedProxyDigest_, true) &&
+         AnswerProxy(request_, response, url, THeadReader::Proxy) && RewindBody();
 }
 
 void TRequestExecution::ForgetDigest() {

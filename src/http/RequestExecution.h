@@ -3,8 +3,7 @@
 
 #include <memory>
 
-#include "http/VlHttpParser.h"
-#include "http/VlHttpWebRequest.h"
+#include "http/RequestHead.h"
 
 namespace vornask {
 
@@ -19,6 +18,8 @@ class TRequestExecution {
 
   TResponsePtr RunAttempts();
   TResponsePtr Attempt();
+  TVlUrl GetUrl() const;
+  THeadReader GetReader(const TVlUrl& url) const;
   void SetAddress(std::string_view address);  // with the user it may name
 
   // Each prepares another attempt, or answers false when the status is final.
@@ -28,6 +29,7 @@ class TRequestExecution {
   bool WaitForGateway(int status, int retryAfter);
   bool FollowRedirect(const TVlHttpWebResponse& response);
   bool SignIn(const TVlHttpWebResponse& response);
+  bool SignInToProxy(const TVlHttpWebResponse& response);
   bool RewindBody();
 
   void SetCookie(const std::string& cookie);
@@ -41,7 +43,7 @@ class TRequestExecution {
   TVlCancellationToken* const token_;
   std::int64_t streamStart_ = -1;
   int retries_ = 0, redirects_ = 0, signIns_ = 0;
-  bool triedDigest_ = false;
+  bool triedDigest_ = false, triedProxyDigest_ = false;
   bool isReused_ = false;  // the connection of this attempt has carried others
 };
 

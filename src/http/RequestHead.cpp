@@ -22,6 +22,8 @@ constexpr TSchemePort kSchemePorts[] = {
 };
 constexpr int kDefaultPort = 80;
 
+constexpr std::string_view kProxyAuthorization = "Proxy-Authorization";
+
 class THeadWriter {
  public:
   void AddLine(std::string_view line) {
@@ -79,8 +81,9 @@ void AddProxyHeaders(THeadWriter& head, const TVlHttpWebRequest& request, const 
   if (request.KeepAlive) head.Add("Proxy-Connection", "keep-alive");
   head.Add("Port", std::to_string(GetPortNumber(url)));
   // Behind the tunnel, a server would read it.
-  if (reader != THeadReader::Server)
-    head.Add("Proxy-Authorization", GetBasicSignIn(request.Proxy.Credentials));
+  if (reader == THeadReader::Server) return;
+  const std::string given = request.Headers.GetValue(kProxyAuthorization);
+  head.Add(kProxyAuthorization, given.empty() ? GetBasicSignIn(request.Proxy.Credentials) : given);
 }
 
 void AddRequestHeaders(THeadWriter& head, const TVlHttpWebRequest& request) {
@@ -104,7 +107,9 @@ void AddRequestHeaders(THeadWriter& head, const TVlHttpWebRequest& request) {
     if (request.ContentLength >= 0 && !request.SendChunked)
       head.Add("Content-Length", std::to_string(request.ContentLength));
   }
-  for (const auto& [name, value] : request.Headers) head.AddLine(name + ": " + value);
+  for (const auto& [name, value] : request.Headers)
+    if (!request.Proxy.IsHttp() || !SameTextAscii(name, kProxyAuthorization))
+      head.AddLine(name + ": " + value);
 }
 
 }  // namespace
@@ -121,24 +126,22 @@ int GetPortNumber(const TVlUrl& url) {
   return kDefaultPort;
 }
 
-std::string GetRequestTarget(const TVlUrl& url) {
-  return EscapeBlanks(url.Path + url.Document + url.Parameters, "%20") +
+std::string GetRequestTarget(const TVlUrl& url, TVlRequestMethod method, THeadReader reader) {
+  if (reader == THeadReader::TunnelProxy || method == TVlRequestMethod::rmCONNECT)
+    return url.Host + ':' + std::to_string(GetPortNumber(url));
+  const std::string origin =
+      reader == THeadReader::Proxy ? url.Scheme + "//" + url.Host + url.Port : std::string();
+  return origin + EscapeBlanks(url.Path + url.Document + url.Parameters, "%20") +
          EscapeBlanks(url.Query, "+");
 }
 
 std::string WriteRequestHead(const TVlHttpWebRequest& request, const TVlUrl& url,
                              THeadReader reader) {
-  const bool isConnect =
-      reader == THeadReader::TunnelProxy || request.Method == TVlRequestMethod::rmCONNECT;
-  std::string target =
-      isConnect ? url.Host + ':' + std::to_string(GetPortNumber(url)) : GetRequestTarget(url);
-  if (reader == THeadReader::Proxy && !isConnect)
-    target = url.Scheme + "//" + url.Host + url.Port + target;
-
+  const auto method =
+      reader == THeadReader::TunnelProxy ? TVlRequestMethod::rmCONNECT : request.Method;
   THeadWriter head;
-  head.AddLine(Format("%s %s HTTP/%s",
-                      GetMethodToken(isConnect ? TVlRequestMethod::rmCONNECT : request.Method),
-                      target, request.ProtocolVersion.ToString()));
+  head.AddLine(Format("%s %s HTTP/%s", GetMethodToken(method),
+                      GetRequestTarget(url, method, reader), request.ProtocolVersion.ToString()));
   head.Add("Host", request.Host.empty() ? url.Host + url.Port : request.Host);
   if (request.Proxy.IsHttp()) AddProxyHeaders(head, request, url, reader);
   if (reader != THeadReader::TunnelProxy) AddRequestHeaders(head, request);

@@ -14,8 +14,8 @@ enum class THeadReader : std::uint8_t { Server, Proxy, TunnelProxy };
 
 int GetPortNumber(const TVlUrl& url);  // HttpException when it is none
 
-// Path and query as the request line has them.
-std::string GetRequestTarget(const TVlUrl& url);
+// What the request line asks for: path and query, the whole URL or, for a tunnel, host and port.
+std::string GetRequestTarget(const TVlUrl& url, TVlRequestMethod method, THeadReader reader);
 
 // With the empty line at its end. HttpException for a line break within a line.
 std::string WriteRequestHead(const TVlHttpWebRequest& request, const TVlUrl& url,

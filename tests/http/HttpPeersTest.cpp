@@ -105,33 +105,39 @@ TEST(HttpPeers, ApacheAcceptsDigests) {
 }
 
 TEST(HttpPeers, SquidLeadsToServers) {
-  constexpr const char *kProgram = "/usr/sbin/squid", *kSignIn = "/usr/lib/squid/basic_ncsa_auth";
-  if (!std::filesystem::exists(kProgram) || !std::filesystem::exists(kSignIn))
-    GTEST_SKIP() << "squid isn't installed";
+  constexpr const char* kProgram = "/usr/sbin/squid";
+  if (!std::filesystem::exists(kProgram)) GTEST_SKIP() << "squid isn't installed";
   const TFolder folder;
-  const std::string users =  // openssl passwd -apr1 secret
-      folder.Write("users", "me:$apr1$abcdefgh$h9FWgUz3n9YxylKLlR5SQ/\n");
-  const TServerProgram program(
-      {kProgram, "-N", "-f"},
-      "http_port 127.0.0.1:%d\npid_filename none\ncache deny all\naccess_log none\n" +
-          Format("cache_log %s/log\nauth_param basic program %s %s\n", folder.GetPath(), kSignIn,
-                 users) +
-          "acl known proxy_auth REQUIRED\nhttp_access allow known\nhttp_access deny all\n"
-          "shutdown_lifetime 0 seconds\n");
-  ASSERT_TRUE(program.WaitUntilItListens());
-
+  const std::string basic =  // openssl passwd -apr1 secret
+      "auth_param basic program /usr/lib/squid/basic_ncsa_auth " +
+      folder.Write("basic", "me:$apr1$abcdefgh$h9FWgUz3n9YxylKLlR5SQ/\n");
+  const std::string digest =
+      "auth_param digest realm home\nauth_param digest program "
+      "/usr/lib/squid/digest_file_auth " +
+      folder.Write("digest", "me:secret\n");
   const auto answer = [](const std::string&) { return THttpServer::Ok("page"); };
-  THttpServer plain(answer),
-      secure(answer, std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
-  for (THttpServer* const server : {&plain, &secure}) {
-    TVlHttpWebRequest request(server->GetUrl("/", "localhost"));
-    request.SSLOptions.TrustServerCertificate = true;
-    request.Proxy = {.Address = "127.0.0.1", .Port = program.GetPort()};
-    EXPECT_EQ(StatusOf(request), 407);
-    request.Proxy.Credentials = {.Password = "secret", .UserName = "me"};
-    EXPECT_EQ(request.GetResponse()->ReadAsString(), "page");
-    EXPECT_EQ(server->GetRequests().size(), 1u);
-    EXPECT_EQ(server->GetRequests()[0].find("Proxy-Authorization"), std::string::npos);
+  for (const std::string& signIn : {basic, digest}) {
+    SCOPED_TRACE(signIn);
+    const TServerProgram program(
+        {kProgram, "-N", "-f"},
+        "http_port 127.0.0.1:%d\npid_filename none\ncache deny all\naccess_log none\n" +
+            Format("cache_log %s/log\n%s\n", folder.GetPath(), signIn) +
+            "acl known proxy_auth REQUIRED\nhttp_access allow known\nhttp_access deny all\n"
+            "shutdown_lifetime 0 seconds\n");
+    ASSERT_TRUE(program.WaitUntilItListens());
+
+    THttpServer plain(answer),
+        secure(answer, std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
+    for (THttpServer* const server : {&plain, &secure}) {
+      TVlHttpWebRequest request(server->GetUrl("/", "localhost"));
+      request.SSLOptions.TrustServerCertificate = true;
+      request.Proxy = {.Address = "127.0.0.1", .Port = program.GetPort()};
+      EXPECT_EQ(StatusOf(request), 407);
+      request.Proxy.Credentials = {.Password = "secret", .UserName = "me"};
+      EXPECT_EQ(request.GetResponse()->ReadAsString(), "page");
+      EXPECT_EQ(server->GetRequests().size(), 1u);
+      EXPECT_EQ(server->GetRequests()[0].find("Proxy-Authorization"), std::string::npos);
+    }
   }
 }
 

@@ -216,5 +216,27 @@ TEST(RequestExecution, SendsPlainRequestsToAProxyAndAsksItForTunnels) {
           "Proxy-Authorization: Basic dTpw\r\nUser-Agent: test\r\n\r\n"}));
 }
 
+TEST(RequestExecution, ProvesToAProxyThatItKnowsThePassword) {
+  THttpServer proxy([](const std::string& request) {
+    const bool isKnown = Has(request, "Proxy-Authorization: Digest username=\"u\"");
+    return request.starts_with("GET /") ? THttpServer::Ok("page")  // through the tunnel
+           : !isKnown ? "HTTP/1.1 407 Who?\r\nContent-Length: 0\r\nProxy-Authenticate: Digest "
+                        "realm=\"r\", nonce=\"n\", qop=\"auth\"\r\n\r\n"
+           : request.starts_with("CONNECT") ? "HTTP/1.1 200 Go\r\n\r\n"
+                                            : THttpServer::Ok("page");
+  });
+  for (const std::string scheme : {"http", "ws"}) {
+    TVlHttpWebRequest request(scheme + "://example.org/a");
+    request.Proxy = {.Address = "127.0.0.1", .Port = proxy.GetPort()};
+    request.Proxy.Credentials = {.Password = "p", .UserName = "u"};
+    EXPECT_EQ(request.GetResponse()->ReadAsString(), "page");
+  }
+  const auto requests = proxy.GetRequests();
+  ASSERT_EQ(requests.size(), 5u);
+  EXPECT_TRUE(Has(requests[1], "uri=\"http://example.org/a\""));
+  EXPECT_TRUE(Has(requests[3], "uri=\"example.org:80\""));
+  EXPECT_FALSE(Has(requests[4], "Proxy-Authorization"));
+}
+
 }  // namespace
 }  // namespace vornask
