@@ -21,12 +21,14 @@ namespace {
 constexpr int kTokenRequestTimeout = 30;  // seconds
 
 // What the user or the provider had against the sign-in.
-std::string DescribeError(const TStrValueStringList& redirect) {
+std::string DescribeError(const TStrValueStringList& redirect, bool isSecure) {
   std::string error = redirect.GetValue("error");
   std::replace(error.begin(), error.end(), '_', ' ');
   const std::string description = redirect.GetValue("error_description");
-  return std::string(adonetconsts::sAuthorizationError) +
-         (description.empty() ? "\r\n" + error : error + "\r\n" + description);
+  if (!description.empty()) error += "\r\n" + description;
+  if (isSecure) return error;
+  return std::string(adonetconsts::sAuthorizationError) + (description.empty() ? "\r\n" : "") +
+         error;
 }
 
 // The texts in a JSON object; none when the provider sends something else.
@@ -86,20 +88,22 @@ TAdoNetOAuth::~TAdoNetOAuth() {
 }
 
 void TAdoNetOAuth::SignIn(std::string_view scope, const TVlWebProxy& proxy) {
-  StartSignIn("http", scope, proxy);
+  StartSignIn(false, scope, proxy);
 }
 
 void TAdoNetOAuth::SignInSecure(std::string_view scope, const TVlWebProxy& proxy) {
-  StartSignIn("https", scope, proxy);
+  StartSignIn(true, scope, proxy);
 }
 
-void TAdoNetOAuth::StartSignIn(const char* scheme, std::string_view scope,
-                               const TVlWebProxy& proxy) {
-  scheme_ = scheme;
-  proxy_ = proxy;
-  if (!listener_.StartListener(service_.HomeUrl, service_.Ports,
-                               [this](std::string_view query) { HandleRedirect(query); }))
-    throw Exception(adonetconsts::sNoFreePort);
+void TAdoNetOAuth::StartSignIn(bool isSecure, std::string_view scope, const TVlWebProxy& proxy) {
+  const bool isWaiting = browser_ && !isAnswered_;
+  if (!isWaiting) {
+    isSecure_ = isSecure;
+    proxy_ = proxy;
+    if (!listener_.StartListener(service_.HomeUrl, service_.Ports,
+                                 [this](std::string_view query) { HandleRedirect(query); }))
+      throw Exception(adonetconsts::sNoFreePort);
+  }
   browser_.emplace(service_.AuthorizeUrl + "?response_type=code&scope=" + PercentEncode(scope) +
                    "&redirect_uri=" + PercentEncode(GetRedirectUri()) +
                    "&prompt=consent&client_id=" + PercentEncode(service_.ClientId) +
@@ -115,7 +119,7 @@ void TAdoNetOAuth::CheckBrowser() try {
 }
 
 std::string TAdoNetOAuth::GetRedirectUri() const {
-  return Format("%s://localhost:%d", scheme_, listener_.GetPort());
+  return Format("%s://localhost:%d", isSecure_ ? "https" : "http", listener_.GetPort());
 }
 
 void TAdoNetOAuth::HandleRedirect(std::string_view query) {
@@ -124,7 +128,7 @@ void TAdoNetOAuth::HandleRedirect(std::string_view query) {
   if (!EqualSecrets(AsBytes(redirect.GetValue("state")), AsBytes(state_))) return;
   if (isAnswered_.exchange(true)) return;
 
-  if (!redirect.GetValue("error").empty()) return ReportFailure(DescribeError(redirect));
+  if (!redirect.GetValue("error").empty()) return ReportFailure(DescribeError(redirect, isSecure_));
   TAdoNetOAuthResult result;
   try {
     result.RefreshToken = ExchangeCode(redirect.GetValue("code"));

@@ -1,7 +1,8 @@
 // OAuth 2.0 sign-in through the user's browser: the authorization-code flow with PKCE.
 //
-// Construct, SignIn, wait for the callback, destroy. An object makes one sign-in. Destroying it
-// ends whatever still runs, the token request included, and waits for all threads.
+// Construct, SignIn, wait for the callback, destroy. An object makes one sign-in; another call
+// while it waits only opens the browser once more. Destroying it ends whatever still runs, the
+// token request included, and waits for all threads.
 #pragma once
 
 #include <atomic>
@@ -29,8 +30,9 @@ struct TOAuthService {
   std::string TokenUrl;
   std::string ClientId;
   std::string ClientSecret;
-  std::string HomeUrl;     // where the browser ends up
-  std::vector<int> Ports;  // on which the provider lets the browser come back to localhost
+  std::string HomeUrl;  // where the browser ends up
+  // On which the provider lets the browser come back to localhost; none: any
+  std::vector<int> Ports;
 };
 
 class TAdoNetOAuth {
@@ -54,7 +56,7 @@ class TAdoNetOAuth {
   void ReportFailure(std::string text) const { syncOAuthCallback_({.ErrorText = std::move(text)}); }
 
  private:
-  void StartSignIn(const char* scheme, std::string_view scope, const TVlWebProxy& proxy);
+  void StartSignIn(bool isSecure, std::string_view scope, const TVlWebProxy& proxy);
   std::string GetRedirectUri() const;
   void HandleRedirect(std::string_view query);
   std::string ExchangeCode(const std::string& code);
@@ -64,7 +66,7 @@ class TAdoNetOAuth {
   const std::string userAgent_;
   const TSyncOAuthCallback syncOAuthCallback_;
   const std::string state_, codeVerifier_;
-  const char* scheme_ = "";  // of the address where the browser comes back
+  bool isSecure_ = false;  // the way on which the browser comes back
   TVlWebProxy proxy_;
   std::atomic<bool> isAnswered_ = false;
   std::optional<TBrowser> browser_;

@@ -47,11 +47,13 @@ bool TOAuthThread::StartListener(std::string homeUrl, std::span<const int> ports
                                  TOAuthCallback callback) {
   homeUrl_ = std::move(homeUrl);
   callback_ = std::move(callback);
+  constexpr int kAnyPort[] = {0, 0, 0};  // its other side may be taken
+  if (ports.empty()) ports = kAnyPort;
   for (const int port : ports) {
     try {
       Listen(server_, "127.0.0.1", port);
       // Browsers may ask there first, and whoever listens would get what they bring.
-      Listen(ipv6Server_, "::1", port);
+      Listen(ipv6Server_, "::1", GetPort());
       return true;
     } catch (const SocketException& error) {
       const bool hasIPv6 = error.ErrorCode == EADDRINUSE;

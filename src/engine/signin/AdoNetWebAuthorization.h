@@ -22,7 +22,8 @@ class TOAuthThread {
   // has its page and the connection is closed. Several threads may call at a time.
   using TOAuthCallback = std::function<void(std::string_view query)>;
 
-  // Listens on the first port that is free, or answers false. The page leads on to `homeUrl`.
+  // Listens on the first port that is free, on any when none is given, or answers false. The page
+  // leads on to `homeUrl`.
   bool StartListener(std::string homeUrl, std::span<const int> ports, TOAuthCallback callback);
   int GetPort() const { return server_.GetPort(); }
   // Ends the listener and all connections, and waits for their threads.

@@ -108,6 +108,10 @@ TEST_F(SignInTest, LetsTheBrowserComeBackOverHttps) {
   EXPECT_EQ(WaitForResult().RefreshToken, "r1");
   const std::string request = GetTokenRequests().at(0);
   EXPECT_EQ(GetParameter(request.substr(request.find("\r\n\r\n")), "redirect_uri"), redirect);
+
+  StartSignIn();
+  Redirect("error=access_denied");
+  EXPECT_EQ(WaitForResult().ErrorText, "access denied");
 }
 
 TEST_F(SignInTest, SaysWhatWentWrong) {
@@ -201,6 +205,10 @@ TEST_F(SignInTest, TakesThePortThatIsFree) {
     EXPECT_NE(Port, busy.GetLocalPort());
     Ports = free;
   }
+  Ports.clear();
+  StartSignIn();
+  OAuth->StartSignIn("org.example", {});
+  EXPECT_EQ(Browser.WaitForAddress(), Address);
 }
 
 TEST_F(SignInTest, EndsWhileTheProviderIsSilent) {
