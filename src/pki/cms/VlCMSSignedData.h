@@ -17,6 +17,8 @@ class TVlCMSSignedData : public TVlCMSData {
  public:
   const TVlCMSContentInfo& GetContentInfo() const { return contentInfo_; }
   const std::vector<TVlCMSSignature>& GetSignatures() const { return signatures_; }
+  // To give them what nobody signs, such as a time stamp, and encode the message again.
+  std::vector<TVlCMSSignature>& GetSignatures() { return signatures_; }
 
   // Other content has no signatures yet.
   void SetContentInfo(TVlCMSContentInfo content);

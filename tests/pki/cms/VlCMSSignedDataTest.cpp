@@ -91,6 +91,16 @@ TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
     data.Verify(*ec);
     EXPECT_EQ(ErrorOf([&] { data.Verify(*ReadPerson("other")); }), seRecipientInfoNotFound);
 
+    TVlCMSSignedData extended = data;
+    extended.Encoding = TVlCMSEncoding::ceDER;
+    extended.GetSignatures().front().UnsignedAttributes = {
+        {TVlOId("1.2.3.4"), {TVlASN1Value(TVlASN1DataType::dtUTF8String, "seen")}}};
+    bench.Write("extended", extended.Encode(true));
+    EXPECT_TRUE(
+        bench.Run("openssl cms -verify -binary -noverify -inform DER -in extended"
+                  " -out found -certfile " +
+                  PathOf("ec") + " -certfile " + PathOf("rsa") + " && cmp text found"));
+
     TMemoryStream stream(TVlCMSData::DecodeBytes(bench.Read("message")));
     TVlCMSSignedData streamed;
     streamed.DecodeStream(stream);
