@@ -96,10 +96,9 @@ TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
     extended.GetSignatures().front().UnsignedAttributes = {
         {TVlOId("1.2.3.4"), {TVlASN1Value(TVlASN1DataType::dtUTF8String, "seen")}}};
     bench.Write("extended", extended.Encode(true));
-    EXPECT_TRUE(
-        bench.Run("openssl cms -verify -binary -noverify -inform DER -in extended"
-                  " -out found -certfile " +
-                  PathOf("ec") + " -certfile " + PathOf("rsa") + " && cmp text found"));
+    EXPECT_TRUE(bench.Run("cat " + PathOf("ec") + " " + PathOf("rsa") +
+                          " >people && openssl cms -verify -binary -noverify -inform DER"
+                          " -in extended -out found -certfile people && cmp text found"));
 
     TMemoryStream stream(TVlCMSData::DecodeBytes(bench.Read("message")));
     TVlCMSSignedData streamed;
