@@ -22,6 +22,30 @@ void RefuseZeroCharacter(const std::string& text) {
   if (text.find('\0') != std::string::npos) throw Exception("The text holds a zero character.");
 }
 
+// SQLite knows no parameters with names in quotes. Each becomes a "?", and `names` are those of all
+// "?" in their order.
+std::string ReplaceQuotedParameters(const std::string& sql, std::vector<std::string>& names) {
+  TSQLParser parser(sql);
+  parser.SkipBlanks = false;
+  std::string replaced;
+  std::size_t copied = 0;
+  bool afterColon = false;
+  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
+    std::string_view name = parser.GetText();
+    if (code == lxQuestionMark) names.emplace_back("?");
+    if (std::exchange(afterColon, code == lxColon) && code == lxIdent && name.starts_with('"')) {
+      replaced.append(sql, copied, static_cast<std::size_t>(parser.PrevPos()) - 1 - copied) += '?';
+      copied = static_cast<std::size_t>(parser.CurrPos());
+      std::string& plain = names.emplace_back();
+      for (name = name.substr(1, name.size() - 2); !name.empty(); name.remove_prefix(1)) {
+        if (name.starts_with("\"\"")) name.remove_prefix(1);
+        plain += name.front();
+      }
+    }
+  }
+  return replaced.append(sql, copied);
+}
+
 // SQLite counts the rows that the last such statement changed, whatever ran after it.
 bool IsRowChange(const std::string& sql) {
   TSQLParser parser(sql);
@@ -151,7 +175,11 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
   };
   const char* rest = nullptr;
   database_->TakeViewRead();
-  if (!compile(sql.c_str(), statement_, rest)) database_->Fail();
+  std::string replaced;
+  std::vector<std::string> names;
+  if (sql.find(":\"") != std::string::npos) replaced = ReplaceQuotedParameters(sql, names);
+  const std::string& known = replaced.empty() ? sql : replaced;
+  if (!compile(known.c_str(), statement_, rest)) database_->Fail();
   if (!statement_) throw Exception("The command text holds no statement.");
   readsView_ = database_->TakeViewRead();
   // What follows may be blanks and comments, which compile to nothing.
@@ -159,9 +187,10 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
   if (!compile(rest, second, rest) || second)
     throw Exception("Only one statement can run at a time.");
   changesRows_ = !ReadOnly() && IsRowChange(sql);
+  auto nameless = names.begin();
   for (int number = 1; number <= sqlite3_bind_parameter_count(Get()); ++number) {
     const char* name = sqlite3_bind_parameter_name(Get(), number);
-    parameters_.emplace_back(name ? name + 1 : "?");
+    parameters_.emplace_back(name ? name + 1 : nameless != names.end() ? *nameless++ : "?");
   }
 }
 

@@ -54,9 +54,15 @@ class TKindReader {
 
 // Reads what follows a ":"; empty when it is no parameter, as in "::" and ":=".
 std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect) {
+  const auto isWord = [](int code) { return code == lxIdent || TSQLParser::IsKeyword(code); };
   const int code = parser.GetNext();
-  const bool isName = code == lxIdent || code == lxNumber || TSQLParser::IsKeyword(code);
-  return isName ? dialect.UnQuote(parser.GetText()) : std::string();
+  if (code != lxNumber) return isWord(code) ? dialect.UnQuote(parser.GetText()) : std::string();
+  std::string name(parser.GetText());
+  if (isWord(parser.GetNext()) && !dialect.IsQuoted(parser.GetText()))
+    name += parser.GetText();  // ":1abc"
+  else
+    parser.Back();
+  return name;
 }
 
 bool IsNameCharacter(char c) {

@@ -25,6 +25,7 @@ TEST(AdoNetStatement, GivesEveryMarkerAName) {
        "SELECT a::int, b[1] := 'x:y', :\"my name\"",
        {"my name"}},
       {"SELECT :Select", "SELECT :Select", {"Select"}},
+      {"SELECT :1abc, :2, :3 AS x, :4", "SELECT :1abc, :2, :3 AS x, :4", {"1abc", "2", "3", "4"}},
       {"SELECT ?", "SELECT :p1", {"p1"}},
       {"SELECT (?AND ?)", "SELECT (:p1 AND :p2)", {"p1", "p2"}},
       {"  ", "  ", {}},

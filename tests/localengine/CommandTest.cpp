@@ -25,6 +25,16 @@ TEST_F(EngineTest, ParametersAreFoundByTheirNames) {
   EXPECT_EQ(Engine().ExecuteCommandNonQuery(Command("SELECT ?"), &affected), kFailure);
 }
 
+TEST_F(EngineTest, ParametersMayHaveNamesInQuotes) {
+  const Handle command = Command(
+      "SELECT ':\"a\"', :\"the \"\"first\"\"\", :b, :\"b\", :\"the \"\"first\"\"\" -- :\"c\"");
+  Engine().SetParameterAsInt32(Parameter(command, "the \"first\""), 1);
+  Engine().SetParameterAsInt32(Parameter(command, "b"), 2);
+  Handle reader = nullptr;
+  ASSERT_EQ(Engine().ExecuteCommandReader(command, &reader), 0) << Error(command);
+  EXPECT_EQ(Rows(Keep(reader, Engine().ReleaseDataReader)), ":\"a\"|1|2|2|1");
+}
+
 TEST_F(EngineTest, TheParameterCollectionKeepsItsOrder) {
   const Api& engine = Engine();
   const Handle command = Command("SELECT 1");
