@@ -6,6 +6,7 @@
 
 #include "engine/Messages.h"
 #include "engine/bridge/AdoNetValues.h"
+#include "foundation/Bytes.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Guid.h"
 #include "foundation/Text.h"
@@ -75,7 +76,7 @@ const TBlob* BlobOf(const TVariant& value) {
 void WriteText(IAdoNetParameter& parameter, const TVariant& value) {
   if (const TBlob* blob = BlobOf(value))
     blob->IsUnicode() ? parameter.SetParameterAsString(blob->GetAsWideString())
-                      : parameter.SetParameterAsString(blob->GetAsString());
+                      : parameter.SetParameterAsString(AsText(blob->Bytes()));
   else if (const auto* text = value.GetIf<std::string>())
     parameter.SetParameterAsString(*text);
   else if (const auto* wide = value.GetIf<std::u16string>())
@@ -86,7 +87,12 @@ void WriteText(IAdoNetParameter& parameter, const TVariant& value) {
 
 void WriteBytes(IAdoNetParameter& parameter, const TVariant& value) {
   const TBlob* blob = BlobOf(value);
-  parameter.SetParameterAsBytes(blob ? blob->GetAsBytes() : value.ToBytes());
+  if (blob)
+    parameter.SetParameterAsBytes(blob->Bytes());
+  else if (const auto* bytes = value.GetIf<TBytes>())
+    parameter.SetParameterAsBytes(*bytes);
+  else
+    parameter.SetParameterAsBytes(value.ToBytes());
 }
 
 void WriteGuid(IAdoNetParameter& parameter, const TVariant& value) {

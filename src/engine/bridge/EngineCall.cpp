@@ -1,5 +1,6 @@
 #include "engine/bridge/EngineCall.h"
 
+#include <algorithm>
 #include <cstring>
 #include <limits>
 
@@ -45,13 +46,20 @@ std::int32_t Count(std::size_t size) {
 void ThrowNoObject() { throw Exception(adonetconsts::sInvalidHandle); }
 
 TText::TText(std::string_view text) {
-  if (text.size() > kShort) {
-    long_ = Utf8ToUtf16(text);
-    return;
-  }
-  char16_t* const end = WriteUtf16(text, short_);
+  char16_t* const begin = Reserve(text.size());
+  char16_t* const end = WriteUtf16(text, begin);
   *end = 0;
-  shortSize_ = static_cast<std::int32_t>(end - short_);
+  size_ = static_cast<std::size_t>(end - begin);
+}
+
+TText::TText(std::u16string_view text) : size_(text.size()) {
+  *std::ranges::copy(text, Reserve(size_)).out = 0;
+}
+
+char16_t* TText::Reserve(std::size_t units) {
+  if (units <= kShort) return short_;
+  long_ = std::make_unique_for_overwrite<char16_t[]>(units + 1);
+  return long_.get();
 }
 
 }  // namespace engine_call

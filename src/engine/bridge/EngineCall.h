@@ -43,19 +43,19 @@ struct TValue {
 class TText {
  public:
   explicit TText(std::string_view text);
-  explicit TText(std::u16string_view text) : long_(text) {}
+  explicit TText(std::u16string_view text);
   TText(const TText&) = delete;
   std::tuple<const char16_t*, std::int32_t> Values() const {
-    if (shortSize_ > 0) return {short_, shortSize_};
-    return {long_.c_str(), Count(long_.size())};
+    return {long_ ? long_.get() : short_, Count(size_)};
   }
 
  private:
+  char16_t* Reserve(std::size_t units);      // and one for the zero
   static constexpr std::size_t kShort = 64;  // units, for which no memory is allocated
 
   char16_t short_[kShort + 1];  // NOLINT: not filled for nothing
-  std::int32_t shortSize_ = 0;
-  std::u16string long_;
+  std::unique_ptr<char16_t[]> long_;
+  std::size_t size_;
 };
 
 struct TByteArray {
