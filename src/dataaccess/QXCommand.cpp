@@ -43,8 +43,8 @@ std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dia
 }
 
 // The text with what `write` answers for its name in place of each parameter.
-template <class TWrite>
-std::string RewriteMarkers(std::string_view text, const TSQLInfo& dialect, TWrite write) {
+std::string RewriteMarkers(std::string_view text, const TSQLInfo& dialect,
+                           const std::function<std::string(const std::string& name)>& write) {
   if (text.find_first_of(":?") == std::string_view::npos) return std::string(text);
   TSQLParser parser(text);
   parser.SkipBlanks = false;

@@ -111,16 +111,19 @@ std::vector<const TConnectionStringParam*> TConnectionStringBuilder::GetAllParam
   return params;
 }
 
-TVariant TConnectionStringBuilder::GetParamDefault(const TConnectionStringParam& param) const {
-  TVariant value = param.DefaultValue;
-  if (hooks_->OnGetParamDefault) hooks_->OnGetParamDefault(param.Code, value);
-  return value;
+const TVariant& TConnectionStringBuilder::GetParamDefault(const TConnectionStringParam& param,
+                                                          TVariant& changed) const {
+  if (!hooks_->OnGetParamDefault) return param.DefaultValue;
+  changed = param.DefaultValue;
+  hooks_->OnGetParamDefault(param.Code, changed);
+  return changed;
 }
 
 std::string TConnectionStringBuilder::ValueToString(const TConnectionStringParam& param,
                                                     const TVariant& value) const {
-  const std::string text = param.ValueToString(value);
-  return hooks_->OnAfterValueToString ? hooks_->OnAfterValueToString(param.Code, text) : text;
+  std::string text = param.ValueToString(value);
+  if (hooks_->OnAfterValueToString) text = hooks_->OnAfterValueToString(param.Code, text);
+  return text;
 }
 
 // Reading
@@ -171,9 +174,11 @@ void TConnectionStringBuilder::Apply(std::string_view text) {
 
 void TConnectionStringBuilder::ApplyDefaults() {
   if (nestedBuilder_) nestedBuilder_->ApplyDefaults();
-  for (const TConnectionStringParam* param : params_)
-    if (const TVariant value = GetParamDefault(*param); !value.IsNull())
-      setProp_(param->Code, value);
+  for (const TConnectionStringParam* param : params_) {
+    TVariant changed;
+    const TVariant& value = GetParamDefault(*param, changed);
+    if (!value.IsNull()) setProp_(param->Code, value);
+  }
 }
 
 void TConnectionStringBuilder::ApplyParamsByPriority(TPairs& pairs) {
@@ -237,7 +242,8 @@ void TConnectionStringBuilder::BuildConnectionString(std::string& text,
     const auto isDefault = [&](const TVariant& other) {
       return valueText == ValueToString(param, other);
     };
-    const TVariant defaultValue = GetParamDefault(param);
+    TVariant changed;
+    const TVariant& defaultValue = GetParamDefault(param, changed);
     if (!defaultValue.IsNull() &&
         (isDefault(defaultValue) || std::ranges::any_of(param.AlternativeDefaults, isDefault)))
       return;

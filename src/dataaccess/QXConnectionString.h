@@ -97,7 +97,7 @@ class TConnectionStringBuilder {
   void ApplyParam(const TConnectionStringParam& param, std::string_view text);
   void AppendParams(std::string& text) const;
   void BuildConnectionString(std::string& text, const TConnectionStringParam& param) const;
-  TVariant GetParamDefault(const TConnectionStringParam& param) const;
+  const TVariant& GetParamDefault(const TConnectionStringParam& param, TVariant& changed) const;
   std::string ValueToString(const TConnectionStringParam& param, const TVariant& value) const;
 
   std::vector<const TConnectionStringParam*> params_;

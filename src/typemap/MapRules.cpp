@@ -41,7 +41,7 @@ TQXMapRules::RulePtr TQXMapRules::SetRule(int index, TQXMapRule rule) {
   return made;
 }
 
-TQXMapRules::RulePtr TQXMapRules::MakeRule(TQXMapRule rule) const {
+TQXMapRules::RulePtr TQXMapRules::MakeRule(TQXMapRule&& rule) const {
   const auto error =
       DBTypeInfos().CheckTypeMapping(rule.DBType, rule.DBBounds, rule.FieldName.empty());
   if (error) {

@@ -63,7 +63,7 @@ class TQXMapRules {
   bool SkipInvalidRules = false;
 
  private:
-  RulePtr MakeRule(TQXMapRule rule) const;  // null for one to be dropped
+  RulePtr MakeRule(TQXMapRule&& rule) const;  // null for one to be dropped
 
   std::vector<RulePtr> rules_;
 };
