@@ -74,6 +74,7 @@ class TVlSecureConnection final : public TQXVio {
   void SetTimeout(int seconds) override;
   bool GetConnected() const override { return vio_->GetConnected(); }
   void Close() noexcept override { vio_->Close(); }
+  void Disconnect() noexcept override { vio_->Disconnect(); }
   void SetAsyncReceive(std::function<bool()> onReadable) override;
 
  private:
@@ -86,7 +87,8 @@ class TVlSecureConnection final : public TQXVio {
   const bool isReused_;
   std::unique_ptr<TQXVio> vio_;
   TGiveBack giveBack_;
-  bool isReusable_ = false, hasFailed_ = false;
+  bool isReusable_ = false;
+  std::atomic<bool> hasFailed_ = false;
   std::atomic<int> timeout_ = 0;
   TDeadline deadline_ = TDeadline::Never();
   TBytes buffer_;

@@ -12,7 +12,8 @@ namespace vornask {
 class TVlWebHeaderCollection : public TStrValueStringList {
  public:
   std::string WriteHeaders() const { return GetHeaderText(*this); }  // as they are sent
-  std::string GetText() const { return GetNameValueText(*this); }    // for storing: name=value
+  // For storing: name=value
+  std::string GetText() const { return GetTextWithSeparator(*this, "="); }
   void SetText(std::string_view text) { SetNameValueText(*this, text); }
 };
 

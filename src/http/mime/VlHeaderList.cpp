@@ -14,13 +14,6 @@ bool EndsLine(std::string_view text) {
   return false;
 }
 
-std::string GetTextWithSeparator(const TStrValueStringList& pairs, std::string_view separator) {
-  std::string text;
-  for (const auto& [name, value] : pairs)
-    text.append(name).append(separator).append(value).append("\r\n");
-  return text;
-}
-
 }  // namespace
 
 void TVlHeaderList::SetValue(std::string_view name, std::string value) {
@@ -37,8 +30,11 @@ std::string GetHeaderText(const TStrValueStringList& headers) {
   return GetTextWithSeparator(headers, ": ");
 }
 
-std::string GetNameValueText(const TStrValueStringList& headers) {
-  return GetTextWithSeparator(headers, "=");
+std::string GetTextWithSeparator(const TStrValueStringList& headers, std::string_view separator) {
+  std::string text;
+  for (const auto& [name, value] : headers)
+    text.append(name).append(separator).append(value).append("\r\n");
+  return text;
 }
 
 void SetNameValueText(TStrValueStringList& headers, std::string_view text) {

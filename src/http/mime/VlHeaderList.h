@@ -11,8 +11,8 @@ namespace vornask {
 // Header lines: "Host: a". ArgumentException for a line break, unless a blank behind it continues
 // the line: what follows would pass for another header.
 std::string GetHeaderText(const TStrValueStringList& headers);
-std::string GetNameValueText(const TStrValueStringList& headers);  // Host=a
-// Lines as GetNameValueText writes them, in place of what is there; one without "=" is a name.
+std::string GetTextWithSeparator(const TStrValueStringList& headers, std::string_view separator);
+// Lines of "Host=a" in place of what is there; one without "=" is a name.
 void SetNameValueText(TStrValueStringList& headers, std::string_view text);
 
 class TVlHeaderList : public TStrValueStringList {
@@ -23,7 +23,7 @@ class TVlHeaderList : public TStrValueStringList {
   void SetValue(std::string_view name, std::string value);
 
   std::string GetHeaderText() const { return vornask::GetHeaderText(*this); }
-  std::string GetNameValueText() const { return vornask::GetNameValueText(*this); }
+  std::string GetNameValueText() const { return GetTextWithSeparator(*this, "="); }
   void SetNameValueText(std::string_view text) { vornask::SetNameValueText(*this, text); }
   std::string GetLine(int index) const { return GetName(index) + ": " + GetValueFromIndex(index); }
 };
