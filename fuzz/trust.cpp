@@ -21,6 +21,11 @@ static void AskList(TByteView input) {
   const TCRLPtr list = TVlCRL::Import(input);
   list->FindRevocation(*certificate);
   list->CoversCertificate(*certificate, {});
+  for (const TVlRevokedCertificate& entry : list->GetRevokedCertificates()) {
+    entry.GetSerialNumber();
+    entry.GetRevocationDate();
+    entry.GetExtensions();
+  }
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
