@@ -31,13 +31,17 @@ class TTreeReader {
 
   TJSONValuePtr ReadObject() {
     auto object = blocks_.Make<TJSONObject>();
+    object->Source.StartPosition = reader_.GetTokenPosition();
     ReadMembers(*object);
+    object->Source.EndPosition = reader_.GetPosition();
     return object;
   }
 
   TJSONValuePtr ReadArray() {
     auto array = blocks_.Make<TJSONArray>();
+    array->Source.StartPosition = reader_.GetTokenPosition();
     for (TJSONTag tag; reader_.ReadElement(tag);) array->AddElement(ReadValue(tag));
+    array->Source.EndPosition = reader_.GetPosition();
     return array;
   }
 

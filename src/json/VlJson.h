@@ -156,8 +156,14 @@ struct TJSONPair {
   TJSONValuePtr Value;  // never null
 };
 
+// Where an object or array stood in what it was read from, from the blanks before it to its end.
+struct TJSONSourcePart {
+  std::int64_t StartPosition = 0, EndPosition = 0;
+};
+
 class TJSONObject : public TJSONValueOf<TJSONObject, TJSONTag::jtObject> {
  public:
+  TJSONSourcePart Source;  // a copy has none
   TJSONObject() = default;
   TJSONObject(const TJSONObject& other);
   TJSONObject& operator=(const TJSONObject& source);  // as Assign does
@@ -182,6 +188,7 @@ class TJSONObject : public TJSONValueOf<TJSONObject, TJSONTag::jtObject> {
 
 class TJSONArray : public TJSONValueOf<TJSONArray, TJSONTag::jtArray> {
  public:
+  TJSONSourcePart Source;  // a copy has none
   TJSONArray() = default;
   TJSONArray(const TJSONArray& other);
   TJSONArray& operator=(const TJSONArray& source);  // as Assign does

@@ -132,6 +132,10 @@ TEST(JSONText, TellsWhereValuesStand) {
     EXPECT_FALSE(reader->ReadMember(name, tag));
     EXPECT_EQ(reader->GetPosition(), 22);
   }
+  const TJSONValuePtr value = DeserializeText(text);
+  const auto& [start, end] = dynamic_cast<TJSONArray&>(*value->FindValue("a")).Source;
+  EXPECT_EQ(text.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start)),
+            R"( [1, "b"])");
   EXPECT_EQ(inMemory.ReadTag(), TJSONTag::jtNumber);
   EXPECT_EQ(fromStream.ReadTag(), TJSONTag::jtNone);
   EXPECT_EQ(stream.GetPosition(), 22);
