@@ -5,8 +5,8 @@
 namespace vornask {
 
 TBufferedFileStream::TBufferedFileStream(const std::string& fileName, TFileMode mode,
-                                         std::size_t bufferSize)
-    : file_(fileName, mode), window_(bufferSize) {}
+                                         std::size_t bufferSize, unsigned rights)
+    : file_(fileName, mode, rights), window_(bufferSize) {}
 
 TBufferedFileStream::~TBufferedFileStream() {
   try {

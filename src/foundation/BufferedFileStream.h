@@ -13,7 +13,8 @@ namespace vornask {
 
 class TBufferedFileStream : public TStream {
  public:
-  TBufferedFileStream(const std::string& fileName, TFileMode mode, std::size_t bufferSize);
+  TBufferedFileStream(const std::string& fileName, TFileMode mode, std::size_t bufferSize,
+                      unsigned rights = 0666);
   // Writes back what is left. A failure goes unnoticed here: who must know calls Flush first.
   ~TBufferedFileStream() override;
 

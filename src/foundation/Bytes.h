@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "foundation/Exceptions.h"
@@ -99,6 +100,11 @@ constexpr T SwapBytes(T value) {
   auto bytes = std::bit_cast<std::array<std::uint8_t, sizeof(T)>>(value);
   std::reverse(bytes.begin(), bytes.end());
   return std::bit_cast<T>(bytes);
+}
+
+// The two bytes of each 16-bit unit in reverse order; an odd last one stays.
+inline void SwapWordBytes(std::span<std::uint8_t> bytes) {
+  for (std::size_t i = 1; i < bytes.size(); i += 2) std::swap(bytes[i - 1], bytes[i]);
 }
 
 inline bool ByteInArray(std::uint8_t byte, std::span<const std::uint8_t> bytes) {

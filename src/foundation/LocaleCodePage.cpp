@@ -42,26 +42,28 @@ std::string_view Before(std::string_view text, char separator) {
   return text.substr(0, text.find(separator));
 }
 
-// de_DE.UTF-8 is named de_DE.utf8.
 std::string LocaleName(std::string_view lang) {
   const std::size_t dot = lang.find('.');
   std::string name(lang.substr(0, dot));
   if (dot != std::string_view::npos && dot > 0) name += ".utf8";
-  return LowerAscii(name);
+  return name;
+}
+
+std::string_view OwnLanguage() {
+  const char* lang = std::getenv("LANG");
+  return lang ? lang : "en_US";
 }
 
 }  // namespace
 
 int CodePageOfLanguage(std::string_view lang) {
-  const std::string name = LocaleName(lang);
+  const std::string name = LowerAscii(LocaleName(lang));
   if (name.starts_with('z'))
     return Find(kChinese, Before(name, '@'), name.starts_with("zh") ? 936 : kWestern);
   return Find(kLanguages, Before(name, '_'), kWestern);
 }
 
-int GetLocaleCodePage() {
-  const char* lang = std::getenv("LANG");
-  return CodePageOfLanguage(lang ? lang : "en_US");
-}
+int GetLocaleCodePage() { return CodePageOfLanguage(OwnLanguage()); }
+std::string GetLocaleName() { return LocaleName(OwnLanguage()); }
 
 }  // namespace vornask

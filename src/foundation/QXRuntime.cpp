@@ -48,23 +48,6 @@ struct THashState {
     b += words[1];
     c += words[2];
   }
-  void Mix() {
-    a = (a - c) ^ std::rotl(c, 4), c += b;
-    b = (b - a) ^ std::rotl(a, 6), a += c;
-    c = (c - b) ^ std::rotl(b, 8), b += a;
-    a = (a - c) ^ std::rotl(c, 16), c += b;
-    b = (b - a) ^ std::rotl(a, 19), a += c;
-    c = (c - b) ^ std::rotl(b, 4), b += a;
-  }
-  void Finish() {
-    c = (c ^ b) - std::rotl(b, 14);
-    a = (a ^ c) - std::rotl(c, 11);
-    b = (b ^ a) - std::rotl(a, 25);
-    c = (c ^ b) - std::rotl(b, 16);
-    a = (a ^ c) - std::rotl(c, 4);
-    b = (b ^ a) - std::rotl(a, 14);
-    c = (c ^ b) - std::rotl(b, 24);
-  }
 };
 
 }  // namespace
@@ -107,16 +90,35 @@ int GreedyDivisor(int number, int limit) {
   return divisor;
 }
 
+void Lookup3HashMix(std::uint32_t& a, std::uint32_t& b, std::uint32_t& c) {
+  a = (a - c) ^ std::rotl(c, 4), c += b;
+  b = (b - a) ^ std::rotl(a, 6), a += c;
+  c = (c - b) ^ std::rotl(b, 8), b += a;
+  a = (a - c) ^ std::rotl(c, 16), c += b;
+  b = (b - a) ^ std::rotl(a, 19), a += c;
+  c = (c - b) ^ std::rotl(b, 4), b += a;
+}
+
+void Lookup3HashFinal(std::uint32_t& a, std::uint32_t& b, std::uint32_t& c) {
+  c = (c ^ b) - std::rotl(b, 14);
+  a = (a ^ c) - std::rotl(c, 11);
+  b = (b ^ a) - std::rotl(a, 25);
+  c = (c ^ b) - std::rotl(b, 16);
+  a = (a ^ c) - std::rotl(c, 4);
+  b = (b ^ a) - std::rotl(a, 14);
+  c = (c ^ b) - std::rotl(b, 24);
+}
+
 std::uint32_t Lookup3Hash(std::span<const std::uint8_t> bytes, std::uint32_t seed) {
   const std::uint32_t start = 0xDEADBEEF + 4 * static_cast<std::uint32_t>(bytes.size()) + seed;
   THashState state{start, start, start};
   if (bytes.empty()) return state.c;
   for (; bytes.size() > 12; bytes = bytes.subspan(12)) {
     state.Add(bytes.first(12));
-    state.Mix();
+    Lookup3HashMix(state.a, state.b, state.c);
   }
   state.Add(bytes);
-  state.Finish();
+  Lookup3HashFinal(state.a, state.b, state.c);
   return state.c;
 }
 

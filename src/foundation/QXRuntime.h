@@ -29,5 +29,8 @@ int GreedyDivisor(int number, int limit);
 
 // The published 32-bit hash lookup3 (hashlittle), started from four times the length.
 std::uint32_t Lookup3Hash(std::span<const std::uint8_t> bytes, std::uint32_t seed);
+// Its two steps over the three words of the state.
+void Lookup3HashMix(std::uint32_t& a, std::uint32_t& b, std::uint32_t& c);
+void Lookup3HashFinal(std::uint32_t& a, std::uint32_t& b, std::uint32_t& c);
 
 }  // namespace vornask

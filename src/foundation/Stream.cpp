@@ -92,12 +92,12 @@ void TMemoryStream::SetSize(std::int64_t size) {
   bytes_.resize(static_cast<std::size_t>(size));
 }
 
-TFileStream::TFileStream(const std::string& fileName, TFileMode mode) {
+TFileStream::TFileStream(const std::string& fileName, TFileMode mode, unsigned rights) {
   int flags = O_CLOEXEC;
   if (mode == TFileMode::fmOpenRead) flags |= O_RDONLY;
   if (mode == TFileMode::fmOpenReadWrite) flags |= O_RDWR;
   if (mode == TFileMode::fmCreate) flags |= O_RDWR | O_CREAT | O_TRUNC;
-  file_ = Retry([&] { return ::open(fileName.c_str(), flags, 0666); });
+  file_ = Retry([&] { return ::open(fileName.c_str(), flags, rights); });
   if (file_ == -1)
     RaiseSystemError(Format(
         mode == TFileMode::fmCreate ? "Cannot create file \"%s\"" : "Cannot open file \"%s\"",

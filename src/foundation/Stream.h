@@ -54,8 +54,10 @@ enum class TFileMode { fmOpenRead, fmOpenReadWrite, fmCreate };
 
 class TFileStream : public TStream {
  public:
-  TFileStream(const std::string& fileName, TFileMode mode);  // EStreamError names the file
-  explicit TFileStream(int file) : file_(file) {}            // takes over an open file
+  // `rights` are those of a file that is created, less the process's mask. EStreamError names the
+  // file.
+  TFileStream(const std::string& fileName, TFileMode mode, unsigned rights = 0666);
+  explicit TFileStream(int file) : file_(file) {}  // takes over an open file
   ~TFileStream() override;
   TFileStream(const TFileStream&) = delete;
   TFileStream& operator=(const TFileStream&) = delete;

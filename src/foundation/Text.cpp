@@ -243,6 +243,13 @@ std::size_t Utf8IncompleteTailLength(std::string_view text) {
   return 0;
 }
 
+int Utf8LastCharStart(std::string_view text) {
+  const int last = static_cast<int>(text.size()) - 1;
+  for (int i = last; i >= 0 && i > last - 6; --i)  // more bytes no character ever had
+    if (!IsContinuation(text[static_cast<std::size_t>(i)])) return i;
+  return last;
+}
+
 std::string UpperAscii(std::string_view text) {
   std::string result(text);
   for (char& c : result) c = UpperAscii(c);

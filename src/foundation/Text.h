@@ -39,6 +39,8 @@ int NextCharIndex(std::string_view text, int position);
 // How many bytes at the end belong to a character whose rest is still to come: 0 to 3. For texts
 // that are read block by block.
 std::size_t Utf8IncompleteTailLength(std::string_view text);
+// Where the last character starts, counted from 0, be it incomplete; -1 for an empty text.
+int Utf8LastCharStart(std::string_view text);
 
 constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 constexpr bool IsAsciiLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }

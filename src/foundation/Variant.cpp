@@ -260,4 +260,22 @@ bool TVariant::operator==(const TVariant& other) const {
       value_);
 }
 
+bool VarEquals(const TVariant& a, const TVariant& b) {
+  const auto isText = [](const TVariant& value) {
+    return value.Is<std::string>() || value.Is<std::u16string>();
+  };
+  const auto isFloating = [](const TVariant& value) {
+    return value.Is<float>() || value.Is<double>();
+  };
+  if (isText(a) && isText(b)) return a.ToWideText() == b.ToWideText();
+  const auto comparesAsIs = [&](const TVariant& value) {
+    return value.IsEmptyOrNull() || value.Is<TBytes>() || value.Is<TVariant::Array>() ||
+           value.Is<TVariant::Object>() || (isText(value) && value.ToText().empty());
+  };
+  if (a.VarType() == b.VarType() || comparesAsIs(a) || comparesAsIs(b)) return a == b;
+  if (a.Is<TDateTime>() || b.Is<TDateTime>()) return a.ToDateTime() == b.ToDateTime();
+  if (isFloating(a) || isFloating(b)) return a.ToDouble() == b.ToDouble();
+  return CompareBcd(a.ToBcd(), b.ToBcd()) == 0;
+}
+
 }  // namespace vornask

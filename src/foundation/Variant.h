@@ -112,4 +112,9 @@ class TVariant {
       value_;
 };
 
+// Whether two variants have the same value, whatever their kinds: texts of either width, numbers
+// and dates. Empty and null equal only themselves. EVariantError for kinds without a common one,
+// like a number and a text that is none.
+bool VarEquals(const TVariant& a, const TVariant& b);
+
 }  // namespace vornask

@@ -48,6 +48,12 @@ TEST(Bytes, CopiesBetweenOverlappingRanges) {
   EXPECT_EQ(bytes, (TBytes{1, 1, 2, 3, 4}));
 }
 
+TEST(Bytes, SwapsThoseOfWholeWords) {
+  TBytes bytes = {1, 2, 3, 4, 5};
+  SwapWordBytes(bytes);
+  EXPECT_EQ(bytes, (TBytes{2, 1, 4, 3, 5}));
+}
+
 TEST(Hex, WritesTwoDigitsAByte) {
   const TBytes bytes = {0x01, 0xAB, 0x00};
   EXPECT_EQ(BytesToHex(bytes), "01ab00");

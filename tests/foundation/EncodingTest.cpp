@@ -152,6 +152,8 @@ TEST(Encoding, TheLanguageChoosesTheAnsiCodePage) {
       {"C", 1252},
   };
   for (const auto& [lang, codePage] : cases) EXPECT_EQ(CodePageOfLanguage(lang), codePage) << lang;
+  const std::string name = GetLocaleName();
+  EXPECT_EQ(CodePageOfLanguage(name), GetLocaleCodePage()) << name;
   EXPECT_EQ(AnsiToUtf8(Utf8ToAnsi("any language has these")), "any language has these");
 }
 

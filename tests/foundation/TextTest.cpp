@@ -63,9 +63,15 @@ TEST(Text, FindsACharacterCutOffAtTheEnd) {
                               : length < 10 ? 6
                                             : 10;
     EXPECT_EQ(Utf8IncompleteTailLength(text.substr(0, length)), length - whole) << length;
+    if (length > whole) {
+      EXPECT_EQ(Utf8LastCharStart(text.substr(0, length)), static_cast<int>(whole)) << length;
+    }
   }
   EXPECT_EQ(Utf8IncompleteTailLength("a\x80\x80\x80\x80"), 0u);
   EXPECT_EQ(Utf8IncompleteTailLength("a\xFF"), 0u);
+  EXPECT_EQ(Utf8LastCharStart("aé"), 1);
+  EXPECT_EQ(Utf8LastCharStart("a\x80\x80\x80\x80\x80\x80"), 6);
+  EXPECT_EQ(Utf8LastCharStart(""), -1);
 }
 
 TEST(Text, StepsFromCharacterToCharacter) {

@@ -83,5 +83,33 @@ TEST(Variant, TellsEmptyFromNull) {
   EXPECT_THROW(null.ToBool(), EVariantError);
 }
 
+TEST(Variant, EqualsOtherKindsByValue) {
+  const TVariant null = TVariant::Null{}, date = EncodeDate(2021, 5, 4);
+  const struct {
+    TVariant A, B;
+    bool AreEqual;
+  } cases[] = {{"é", u"é", true},
+               {"a", u"A", false},
+               {5, std::uint8_t{5}, true},
+               {~std::uint64_t{0}, -1, false},
+               {9007199254740993, "9007199254740993", true},
+               {9007199254740993, "9007199254740992", false},
+               {2.5, TCurrency{25000}, true},
+               {date, "2021-05-04", true},
+               {date, 44320, true},
+               {TBytes{1, 2}, TBytes{1, 2}, true},
+               {TBytes{'a'}, "a", false},
+               {null, null, true},
+               {null, 0, false},
+               {null, "", false},
+               {TVariant(), 0, false},
+               {"", 0, false}};
+  for (const auto& [a, b, areEqual] : cases) {
+    EXPECT_EQ(VarEquals(a, b), areEqual) << &a - &cases[0].A;
+    EXPECT_EQ(VarEquals(b, a), areEqual) << &a - &cases[0].A;
+  }
+  EXPECT_THROW(VarEquals(5, "five"), EVariantError);
+}
+
 }  // namespace
 }  // namespace vornask
