@@ -1,5 +1,5 @@
 // Reads the input as JSON text, or as a BSON document if it begins with a zero. What was understood
-// must come out the same when it is written and read once more.
+// must come out the same when it is written and read once more, and when it comes from a stream.
 #include <cstdlib>
 
 #include "foundation/OperationExceptions.h"
@@ -26,6 +26,22 @@ TJSONValuePtr Read(TByteView input, bool isBson) {
   return DeserializeText({reinterpret_cast<const char*>(input.data()), input.size()});
 }
 
+// A byte at a time, so that all that is read in advance is read again.
+class TTricklingStream : public TMemoryStream {
+ public:
+  using TMemoryStream::TMemoryStream;
+  std::size_t Read(std::span<std::uint8_t> target) override {
+    return TMemoryStream::Read(target.first(std::min<std::size_t>(target.size(), 1)));
+  }
+};
+
+std::string ReadFromStream(TByteView input, bool isBson) try {
+  TTricklingStream stream({input.begin() + isBson, input.end()});
+  return SerializeToText(*(isBson ? DeserializeBson(stream) : DeserializeStream(stream)));
+} catch (const JSONException&) {
+  return {};
+}
+
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
@@ -37,6 +53,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     document = SerializeToBson(*value);
   } catch (const JSONException&) {  // malformed, or no value for BSON
   }
+  if (ReadFromStream({data, size}, isBson) != (value ? SerializeToText(*value) : "")) std::abort();
   if (value && !isBson) ReadTextAgain(*value);
   if (!document.empty()) ReadBsonAgain(document);
   return 0;
