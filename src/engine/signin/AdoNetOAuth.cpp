@@ -96,8 +96,7 @@ void TAdoNetOAuth::SignInSecure(std::string_view scope, const TVlWebProxy& proxy
 }
 
 void TAdoNetOAuth::StartSignIn(bool isSecure, std::string_view scope, const TVlWebProxy& proxy) {
-  const bool isWaiting = browser_ && !isAnswered_;
-  if (!isWaiting) {
+  if (!listener_.GetActive() || isAnswered_) {
     isSecure_ = isSecure;
     proxy_ = proxy;
     if (!listener_.StartListener(service_.HomeUrl, service_.Ports,

@@ -56,9 +56,9 @@ bool TOAuthThread::StartListener(std::string homeUrl, std::span<const int> ports
       Listen(ipv6Server_, "::1", GetPort());
       return true;
     } catch (const SocketException& error) {
-      const bool hasIPv6 = error.ErrorCode == EADDRINUSE;
-      if (server_.GetActive() && !hasIPv6) return true;
-      server_.Close();  // the next one may be free
+      const bool isTaken = error.ErrorCode == EADDRINUSE;
+      if (server_.GetActive() && !isTaken) return true;  // there is no such side without IPv6
+      server_.Close();                                   // the next one may be free
     }
   }
   return false;

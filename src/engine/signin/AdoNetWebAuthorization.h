@@ -25,6 +25,7 @@ class TOAuthThread {
   // Listens on the first port that is free, on any when none is given, or answers false. The page
   // leads on to `homeUrl`.
   bool StartListener(std::string homeUrl, std::span<const int> ports, TOAuthCallback callback);
+  bool GetActive() const { return server_.GetActive(); }
   int GetPort() const { return server_.GetPort(); }
   // Ends the listener and all connections, and waits for their threads.
   void Terminate() noexcept {
