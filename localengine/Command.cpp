@@ -40,7 +40,21 @@ void RefuseTransactions(std::string_view sql, bool inTransaction) {
       "commit() or rollback().");
 }
 
+// Any other statement may alter tables, or what a PRAGMA answered when it was compiled.
+bool IsQueryOrChange(std::string_view sql) {
+  TSQLParser parser(sql);
+  parser.SkipComments = true;
+  const int first = parser.GetNext();
+  return first == lxSELECT || first == lxWITH || first == lxINSERT || first == lxUPDATE ||
+         first == lxDELETE;
+}
+
 }  // namespace
+
+Command::~Command() {
+  if (leavesStatement_ && statement_.use_count() == 1)
+    connection_->KeepStatement(std::move(text_), std::move(statement_));
+}
 
 void Command::SetCommandText(std::string text) {
   if (text == text_) return;  // the compiled statement still serves
@@ -116,7 +130,14 @@ std::shared_ptr<Statement> Command::Compile() {
   // A reader may still read from the last execution; then this one needs a statement of its own.
   const bool idle = statement_.use_count() == 1;
   if (idle && statement_->GetDatabase() == database) return statement_;
-  if (type_ == kText) RefuseTransactions(text_, database->InTransaction());
+  leavesStatement_ = type_ == kText;
+  if (type_ == kText) {
+    statement_ = connection_->TakeStatement(text_);
+    if (statement_) return statement_;
+    RefuseTransactions(text_, database->InTransaction());
+    leavesStatement_ = IsQueryOrChange(text_);
+    if (!leavesStatement_) connection_->DropStatements();
+  }
   auto statement = std::make_shared<Statement>(
       database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
   if (!statement->ReadOnly()) connection_->KeepJournal();

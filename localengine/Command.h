@@ -16,6 +16,9 @@ namespace vornask::local_engine {
 class Command {
  public:
   explicit Command(std::shared_ptr<Connection> connection) : connection_(std::move(connection)) {}
+  ~Command();
+  Command(const Command&) = delete;
+  Command& operator=(const Command&) = delete;
 
   static Status ReleaseCommand(Handle handle) { return Registry::Get().Release<Command>(handle); }
   const std::string& GetCommandText() const { return text_; }
@@ -51,6 +54,7 @@ class Command {
   const std::shared_ptr<Limits> limits_ = std::make_shared<Limits>(std::chrono::seconds(timeout_));
   const std::shared_ptr<ParameterCollection> parameters_ = std::make_shared<ParameterCollection>();
   std::shared_ptr<Statement> statement_;  // kept for the next execution
+  bool leavesStatement_ = false;          // to the next command
 };
 
 }  // namespace vornask::local_engine

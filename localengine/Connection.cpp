@@ -61,6 +61,22 @@ void Connection::KeepJournal() {
   if (*keepsJournal_) Run(GetDatabase(), "PRAGMA journal_mode = PERSIST", limits_);
 }
 
+void Connection::KeepStatement(std::string sql, std::shared_ptr<Statement> statement) {
+  constexpr std::size_t kMost = 64, kLongest = 16384;
+  if (!database_ || statement->GetDatabase() != database_ || sql.size() > kLongest) return;
+  statement->ClearBindings();
+  if (statements_.size() == kMost) statements_.erase(statements_.begin());
+  statements_.push_back({std::move(sql), std::move(statement)});
+}
+
+std::shared_ptr<Statement> Connection::TakeStatement(std::string_view sql) {
+  const auto found = std::ranges::find(statements_, sql, &KeptStatement::sql);
+  if (found == statements_.end()) return nullptr;
+  auto statement = std::move(found->statement);
+  statements_.erase(found);
+  return statement;
+}
+
 void Connection::SetConnectionString(std::string text) {
   if (database_)
     throw Exception("The connection string can't change while the connection is open.");
@@ -82,6 +98,7 @@ void Connection::OpenConnection() {
 void Connection::PingConnection() const { Run(GetDatabase(), "PRAGMA schema_version", limits_); }
 
 void Connection::CloseConnection() {
+  DropStatements();
   for (const auto& held : std::exchange(readers_, {}))
     if (const auto reader = held.lock()) reader->CloseDataReader();
   const auto database = std::exchange(database_, nullptr);

@@ -35,6 +35,11 @@ class Connection : public std::enable_shared_from_this<Connection> {
   // journal file that comes and goes with it: from now on the file stays until the connection ends.
   void KeepJournal();
 
+  // Compiled statements that commands leave behind, each for the next command with its text.
+  void KeepStatement(std::string sql, std::shared_ptr<Statement> statement);
+  std::shared_ptr<Statement> TakeStatement(std::string_view sql);  // null: there is none
+  void DropStatements() { statements_.clear(); }
+
   static Status ReleaseConnection(Handle handle) {
     return Registry::Get().Release<Connection>(handle);
   }
@@ -62,13 +67,19 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void SetMetadataCacheLifeTime(std::int32_t) const {}
 
  private:
+  struct KeptStatement {
+    std::string sql;
+    std::shared_ptr<Statement> statement;
+  };
+
   const char decimalSeparator_;
   std::string connectionString_;
   ConnectionSettings settings_;
   Limits limits_;                       // of what runs outside a command
   std::shared_ptr<Database> database_;  // null while closed
   std::vector<std::weak_ptr<DataReader>> readers_;
-  std::optional<bool> keepsJournal_;  // nothing before the first statement that writes
+  std::vector<KeptStatement> statements_;  // the latest last
+  std::optional<bool> keepsJournal_;       // nothing before the first statement that writes
 };
 
 // Rolled back when it is released before its end.

@@ -88,6 +88,7 @@ class Statement {
   const std::vector<std::string>& Parameters() const { return parameters_; }  // names, or "?"
   // Parameters count from 1. A text or bytes must live until the next Next().
   void Bind(int number, const Cell& value);
+  void ClearBindings() { sqlite3_clear_bindings(Get()); }
 
   int ColumnCount() const { return sqlite3_column_count(Get()); }
   // What is known without the values. SQLite notices a changed table at the first Next().

@@ -35,6 +35,36 @@ TEST_F(EngineTest, ParametersMayHaveNamesInQuotes) {
   EXPECT_EQ(Rows(Keep(reader, Engine().ReleaseDataReader)), ":\"a\"|1|2|2|1");
 }
 
+TEST_F(EngineTest, ACommandDoesNotMeetWhatAnotherWithItsTextLeft) {
+  const auto answer = [&](const char* sql) {
+    const std::u16string text = Wide(sql);
+    Handle command = nullptr, reader = nullptr;
+    EXPECT_EQ(Engine().CreateConnectionCommand(connection_, &command), 0);
+    EXPECT_EQ(Engine().SetCommandText(command, TEXT(text)), 0);
+    EXPECT_EQ(Engine().ExecuteCommandReader(command, &reader), 0) << sql << Error(command);
+    const std::string rows = Rows(reader);
+    Engine().ReleaseDataReader(reader);
+    Engine().ReleaseCommand(command);
+    return rows;
+  };
+  const struct {
+    const char *sql, *rows;
+  } steps[] = {
+      {"CREATE TABLE t (a INT)", ""},
+      {"INSERT INTO t VALUES (1)", ""},
+      {"SELECT * FROM t", "1"},
+      {"ALTER TABLE t ADD b INT DEFAULT 2", ""},
+      {"SELECT * FROM t", "1|2"},
+      {"DROP TABLE t", ""},
+      {"CREATE VIEW t AS SELECT 3 UNION SELECT 'x'", ""},
+      {"SELECT * FROM t", "3\nx"},
+      {"PRAGMA foreign_keys", "0"},
+      {"PRAGMA foreign_keys = ON", ""},
+      {"PRAGMA foreign_keys", "1"},
+  };
+  for (const auto& [sql, rows] : steps) EXPECT_EQ(answer(sql), rows) << sql;
+}
+
 TEST_F(EngineTest, TheParameterCollectionKeepsItsOrder) {
   const Api& engine = Engine();
   const Handle command = Command("SELECT 1");
