@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <future>
+#include <semaphore>
 
 #include "LocalPeers.h"
 #include "net/AsyncEvents.h"
@@ -68,11 +69,18 @@ TEST(AsyncEvents, TheLastHolderEndsTheThreadEvenWhenItIsAnEvent) {
 }
 
 TEST(IntervalThread, WorksAtTheTimesThatItSetsAndWhenItIsWoken) {
-  std::atomic<int> calls = 0;
-  TIntervalThread thread([&] { return ++calls < 3 ? TDeadline::After(1ms) : TDeadline::Never(); });
-  while (calls < 3) std::this_thread::yield();
+  std::counting_semaphore calls(0);
+  int count = 0;
+  const auto start = TDeadline::TClock::now();
+  TIntervalThread thread([&] {
+    calls.release();
+    return ++count < 3 ? TDeadline::After(20ms) : TDeadline::Never();
+  });
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(calls.try_acquire_for(10s));
+  EXPECT_GE(TDeadline::TClock::now() - start, 40ms);
+  EXPECT_FALSE(calls.try_acquire_for(50ms));
   thread.Wake();
-  while (calls < 4) std::this_thread::yield();
+  EXPECT_TRUE(calls.try_acquire_for(10s));
 }
 
 }  // namespace

@@ -333,7 +333,8 @@ TEST(SecureControllerThreads, KeepsTheDataOfEachWriteTogether) {
 // More than the sockets hold: each side must go on reading while its writer waits for the other.
 TEST(SecureControllerThreads, SendsMuchInBothDirectionsAtOnce) {
   TConnection connection;
-  const TBytes data(4 << 20);
+  TBytes data(4 << 20);
+  std::iota(data.begin(), data.end(), std::uint8_t{0});
   const auto exchange = [&](TSecureController& controller) {
     std::thread writer([&] {
       controller.Renegotiate();
@@ -346,6 +347,7 @@ TEST(SecureControllerThreads, SendsMuchInBothDirectionsAtOnce) {
       end += count;
     }
     writer.join();
+    EXPECT_TRUE(received == data);
   };
   std::thread left([&] { exchange(*connection.Left); });
   exchange(*connection.Right);
