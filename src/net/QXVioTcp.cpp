@@ -4,6 +4,7 @@
 #include <netinet/tcp.h>
 #include <poll.h>
 
+#include <array>
 #include <cerrno>
 #include <utility>
 
@@ -214,7 +215,7 @@ void TQXVioTcp::Close() noexcept {
     if (race_) race_->Cancel();
     if (socket) {
       // Something unread would reset the connection, and what is under way to the peer be lost.
-      socket->SkipToEnd(TDeadline::After(std::chrono::milliseconds(0)));
+      socket->SkipReceived();
       ::shutdown(socket->Descriptor(), SHUT_RDWR);
     }
   }
@@ -229,7 +230,9 @@ void TQXVioTcp::Disconnect() noexcept {
   try {
     const auto socket = UseSocket();
     ::shutdown(socket->Descriptor(), SHUT_WR);
-    socket->SkipToEnd(TDeadline::AfterSeconds(kMaxFarewell));
+    const TDeadline deadline = TDeadline::AfterSeconds(kMaxFarewell);
+    std::array<std::uint8_t, 32768> ignored;
+    while (socket->Receive(ignored, deadline) != 0 && !deadline.HasPassed()) continue;
   } catch (const std::exception&) {  // it is closed or broken already
   }
   Close();

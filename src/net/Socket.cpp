@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <array>
 #include <cerrno>
 #include <system_error>
 
@@ -62,12 +63,14 @@ std::size_t TSocket::Send(TByteView data, const TDeadline& deadline) const {
                   [&] { return ::send(descriptor_, data.data(), data.size(), MSG_NOSIGNAL); });
 }
 
-void TSocket::SkipToEnd(const TDeadline& deadline) const {
-  constexpr std::size_t kAll = 1 << 30;
-  do {
-    const ssize_t count = ::recv(descriptor_, nullptr, kAll, MSG_TRUNC);  // which copies nothing
-    if (count == 0 || (count == -1 && errno != EINTR && errno != EAGAIN)) return;
-  } while (!deadline.HasPassed() && Wait(POLLIN, deadline));
+void TSocket::SkipReceived() const {
+  constexpr std::size_t kMost = 16 << 20;  // more than the system keeps; the peer may go on sending
+  std::array<std::uint8_t, 32768> ignored;
+  for (std::size_t total = 0; total < kMost;) {
+    const ssize_t count = ::recv(descriptor_, ignored.data(), ignored.size(), 0);
+    if (count <= 0) return;
+    total += static_cast<std::size_t>(count);
+  }
 }
 
 void TSocket::SetOption(int level, int option, int value) const {

@@ -38,8 +38,7 @@ class TSocket {
   // Both wait until something can be transferred; 0 received bytes are the end.
   std::size_t Receive(std::span<std::uint8_t> target, const TDeadline& deadline) const;
   std::size_t Send(TByteView data, const TDeadline& deadline) const;
-  // Reads what the peer sends, for nobody, until it ends or time is up; in any case what is there.
-  void SkipToEnd(const TDeadline& deadline) const;
+  void SkipReceived() const;  // what is there, without waiting
   void SetOption(int level, int option, int value) const;
 
  private:

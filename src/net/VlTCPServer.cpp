@@ -8,6 +8,9 @@
 
 namespace vornask {
 
+// How long a thread waits for its next connection. That costs less than a new thread.
+constexpr std::chrono::seconds kIdleTime(1);
+
 TVlCustomTCPServer::~TVlCustomTCPServer() {
   Close();
   JoinWorkers(false);
@@ -29,23 +32,24 @@ void TVlCustomTCPServer::Open(const TVlTCPServerOptions& options) {
 }
 
 void TVlCustomTCPServer::Close() noexcept {
-  std::vector<std::shared_ptr<TQXVioTcp>> open;
+  std::deque<TVioPtr> open;
   bool isWorker = false;
   {
     const std::lock_guard guard(lock_);
     isActive_ = false;
+    open = std::exchange(arrived_, {});
     for (const TWorker& worker : workers_) {
-      open.push_back(worker.Vio);
+      if (worker.Vio) open.push_back(worker.Vio);
       isWorker |= worker.Thread.get_id() == std::this_thread::get_id();
     }
     workerDone_.notify_all();
+    vioArrived_.notify_all();
   }
   for (const auto& vio : open) vio->Close();
   if (!isWorker) JoinWorkers(false);
 }
 
-void TVlCustomTCPServer::StartWorker(std::shared_ptr<TQXVioTcp> vio,
-                                     std::function<void(TQXVioTcp&)> work) {
+void TVlCustomTCPServer::StartWorker(TVioPtr vio, std::function<void(TQXVioTcp&)> work) {
   const std::lock_guard guard(lock_);
   if (!isActive_) return;
   TWorker& worker = workers_.emplace_back(std::move(vio));
@@ -58,15 +62,40 @@ void TVlCustomTCPServer::StartWorker(std::shared_ptr<TQXVioTcp> vio,
 }
 
 void TVlCustomTCPServer::Run(TWorker& worker, const std::function<void(TQXVioTcp&)>& work) {
-  try {
-    work(*worker.Vio);
-  } catch (const std::exception&) {
-    ReportError();
-  }
-  worker.Vio->Close();
-  const std::lock_guard guard(lock_);
-  worker.IsDone = true;
+  do {
+    try {
+      work(*worker.Vio);
+    } catch (const std::exception&) {
+      ReportError();
+    }
+    worker.Vio->Close();
+  } while (WaitForNext(worker));
+}
+
+bool TVlCustomTCPServer::WaitForNext(TWorker& worker) {
+  TVioPtr last;  // goes after the lock
+  std::unique_lock guard(lock_);
+  last.swap(worker.Vio);
   workerDone_.notify_all();
+  vioArrived_.wait_for(guard, kIdleTime, [this] { return !isActive_ || !arrived_.empty(); });
+  worker.IsDone = arrived_.empty();
+  if (worker.IsDone) return false;
+  worker.Vio = std::move(arrived_.front());
+  arrived_.pop_front();
+  return true;
+}
+
+void TVlCustomTCPServer::Serve(TVioPtr vio) {
+  {
+    const std::lock_guard guard(lock_);
+    const auto waiting = std::ranges::count_if(
+        workers_, [](const TWorker& worker) { return !worker.IsDone && !worker.Vio; });
+    if (isActive_ && waiting > std::ssize(arrived_)) {
+      arrived_.push_back(std::move(vio));
+      return vioArrived_.notify_one();
+    }
+  }
+  StartWorker(std::move(vio), OnProcessConnection);
 }
 
 void TVlCustomTCPServer::ReportError() const {
@@ -94,15 +123,17 @@ void TVlCustomTCPServer::AcceptNext(TQXVioTcp& listener, const TVlTCPServerOptio
   {
     std::unique_lock guard(lock_);
     workerDone_.wait(guard, [&] {
-      const auto running = std::count_if(workers_.begin(), workers_.end(),
-                                         [](const TWorker& worker) { return !worker.IsDone; });
-      return !isActive_ || options.MaxConnections == 0 || running <= options.MaxConnections;
+      const auto busy =
+          std::ssize(arrived_) + std::ranges::count_if(workers_, [](const TWorker& worker) {
+            return worker.Vio != nullptr;
+          });  // with the listener
+      return !isActive_ || options.MaxConnections == 0 || busy <= options.MaxConnections;
     });
   }
-  std::shared_ptr<TQXVioTcp> vio = listener.Accept();
+  TVioPtr vio = listener.Accept();
   JoinWorkers(true);
   vio->SetTimeout(options.Timeout);
-  StartWorker(std::move(vio), OnProcessConnection);
+  Serve(std::move(vio));
 }
 
 void TVlCustomTCPServer::JoinWorkers(bool onlyDone) {

@@ -1,4 +1,4 @@
-// A server that gives each connection a thread of its own.
+// A server that gives each connection a thread of its own. One that is free takes the next.
 //
 // Set the functions, then Open. Its owner holds it as the last member, so that its threads end
 // before what they use.
@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <deque>
 #include <exception>
 #include <functional>
 #include <list>
@@ -46,14 +47,17 @@ class TVlCustomTCPServer {
   int GetPort() const { return port_; }
 
  private:
+  using TVioPtr = std::shared_ptr<TQXVioTcp>;
   struct TWorker {
-    std::shared_ptr<TQXVioTcp> Vio;
+    TVioPtr Vio;  // null while it waits for the next one
     std::thread Thread;
     bool IsDone = false;
   };
 
-  void StartWorker(std::shared_ptr<TQXVioTcp> vio, std::function<void(TQXVioTcp&)> work);
+  void StartWorker(TVioPtr vio, std::function<void(TQXVioTcp&)> work);
   void Run(TWorker& worker, const std::function<void(TQXVioTcp&)>& work);
+  bool WaitForNext(TWorker& worker);
+  void Serve(TVioPtr vio);
   void ReportError() const;  // the exception that is being handled
   void Accept(TQXVioTcp& listener, const TVlTCPServerOptions& options);
   void AcceptNext(TQXVioTcp& listener, const TVlTCPServerOptions& options);
@@ -62,8 +66,9 @@ class TVlCustomTCPServer {
   std::atomic<bool> isActive_ = false;
   std::atomic<int> port_ = 0;
   std::mutex lock_;  // guards the workers
-  std::condition_variable workerDone_;
-  std::list<TWorker> workers_;  // the listener is the first one
+  std::condition_variable workerDone_, vioArrived_;
+  std::list<TWorker> workers_;   // the listener is the first one
+  std::deque<TVioPtr> arrived_;  // for workers that wait
 };
 
 }  // namespace vornask

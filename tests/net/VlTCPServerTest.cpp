@@ -30,6 +30,27 @@ TEST_F(TCPServer, ServesSeveralAtATimeButNotMoreThanItMay) {
   EXPECT_THROW(server_.CheckInactive(), EVlError);
 }
 
+TEST_F(TCPServer, UsesAThreadAgainUntilItCloses) {
+  const long threads = CountThreads();
+  std::vector<std::thread::id> served;
+  server_.OnProcessConnection = [&](TQXVioTcp& vio) {
+    served.push_back(std::this_thread::get_id());
+    Send(vio, "a");
+  };
+  server_.Open({.BindAddress = "127.0.0.1", .MaxConnections = 1});
+  for (int i = 0; i < 20; ++i) {
+    const auto vio = Connect();
+    EXPECT_EQ(Receive(*vio, 2), "a");  // and the end
+    std::this_thread::sleep_for(1ms);
+  }
+  const auto start = TDeadline::TClock::now();
+  server_.Close();
+  EXPECT_LT(TDeadline::TClock::now() - start, 500ms);
+  EXPECT_TRUE(HaveThreadsEnded(threads));
+  std::ranges::sort(served);
+  EXPECT_LT(std::ranges::unique(served).begin() - served.begin(), 10);
+}
+
 TEST_F(TCPServer, ReportsWhatAConnectionThrowsAndGoesOn) {
   std::promise<std::string> error;
   server_.OnProcessConnection = [](TQXVioTcp& vio) {
