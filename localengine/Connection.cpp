@@ -1,11 +1,13 @@
 #include "Connection.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "Command.h"
 #include "Schema.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Text.h"
 
 namespace vornask::local_engine {
 namespace {
@@ -15,6 +17,13 @@ constexpr std::int32_t kIsolationLevels[] = {-1, 16, 256, kReadCommitted, 65536,
 
 void Run(const std::shared_ptr<Database>& database, const char* sql, const Limits& limits) {
   Statement(database, sql).Next(limits);
+}
+
+// "https://myorg.crm4.dynamics.com/", with or without what stands around the host's name.
+bool IsOrganisation(std::string_view server) {
+  const std::string address = LowerAscii(server);
+  return address.starts_with("https://") || address.starts_with("http://") ||
+         address.substr(0, address.find('/')).ends_with(".dynamics.com");
 }
 
 std::string JournalMode(const std::shared_ptr<Database>& database, const Limits& limits) {
@@ -89,6 +98,10 @@ void Connection::OpenConnection() {
   if (database_) throw Exception("The connection is open already.");
   if (settings_.server.empty())
     throw Exception("The connection string names no Server, the file of the database.");
+  std::error_code ignored;
+  if (IsOrganisation(settings_.server) && !std::filesystem::exists(settings_.server, ignored))
+    throw Exception("The local engine can't reach '" + settings_.server +
+                    "': its Server is a file. An organisation needs the Dynamics engine.");
   auto database = std::make_shared<Database>(settings_.server);
   // SQLite looks into the file at the first statement only.
   Run(database, "PRAGMA schema_version", limits_);

@@ -62,7 +62,9 @@ TEST_F(ConnectionTest, TheConnectionStringTakesItsKeysOnly) {
 
 TEST_F(ConnectionTest, OpeningFailsWithAReason) {
   std::ofstream(File()) << std::string(2000, 'x');
-  for (const std::string& server : {std::string(), std::string("/nowhere/data.db"), File()}) {
+  for (const std::string& server :
+       {std::string(), std::string("/nowhere/data.db"), File(),
+        std::string("myorg.crm4.dynamics.com"), std::string("https://myorg.example/")}) {
     const std::u16string text = Wide("Server=" + server);
     Handle connection = nullptr;
     std::int32_t state = -1;
