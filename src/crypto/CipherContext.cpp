@@ -18,7 +18,7 @@ constexpr struct {
   TCipherMode Mode;
   std::size_t KeySize;
   const char* Name;
-} kCiphers[] = {
+} kLibCryptoCiphers[] = {
     {TCipherKind::AES, TCipherMode::cmECB, 16, "AES-128-ECB"},
     {TCipherKind::AES, TCipherMode::cmECB, 24, "AES-192-ECB"},
     {TCipherKind::AES, TCipherMode::cmECB, 32, "AES-256-ECB"},
@@ -35,16 +35,16 @@ constexpr struct {
 
 const EVP_CIPHER* FindCipher(TCipherKind kind, TCipherMode mode, std::size_t keySize) {
   static const auto fetched = [] {
-    std::array<const EVP_CIPHER*, std::size(kCiphers)> ciphers;
-    std::transform(std::begin(kCiphers), std::end(kCiphers), ciphers.begin(), [](const auto& row) {
-      return EVP_CIPHER_fetch(LibCryptoContext(), row.Name, nullptr);
-    });
+    std::array<const EVP_CIPHER*, std::size(kLibCryptoCiphers)> ciphers;
+    std::transform(
+        std::begin(kLibCryptoCiphers), std::end(kLibCryptoCiphers), ciphers.begin(),
+        [](const auto& row) { return EVP_CIPHER_fetch(LibCryptoContext(), row.Name, nullptr); });
     return ciphers;
   }();
   TVlErrorCode error = TVlErrorCode::seUnsupportedBlockMode;
   for (std::size_t i = 0; i < fetched.size(); ++i) {
-    if (kCiphers[i].Kind != kind || kCiphers[i].Mode != mode) continue;
-    if (kCiphers[i].KeySize == keySize) {
+    if (kLibCryptoCiphers[i].Kind != kind || kLibCryptoCiphers[i].Mode != mode) continue;
+    if (kLibCryptoCiphers[i].KeySize == keySize) {
       CheckLibCrypto(fetched[i] != nullptr);
       return fetched[i];
     }

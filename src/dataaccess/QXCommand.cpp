@@ -16,7 +16,9 @@ namespace vornask {
 
 namespace {
 
-bool IsWord(int code) { return code == lxIdent || code == lxNumber || TSQLParser::IsKeyword(code); }
+bool MayNameParam(int code) {
+  return code == lxIdent || code == lxNumber || TSQLParser::IsKeyword(code);
+}
 
 // Reads the name behind a marker; empty when the parameter has none. Nothing when the marker is
 // text: a cast "::", an assignment ":=".
@@ -27,7 +29,7 @@ std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dia
     name = "@";
     code = parser.GetNext();
   }
-  if (IsWord(code)) {
+  if (MayNameParam(code)) {
     name += dialect.UnQuote(parser.GetText());
     if (code != lxNumber) return name;
     if (parser.GetNext() == lxIdent) return name.append(parser.GetText());

@@ -35,7 +35,7 @@ class EConvertError : public Exception {
 // A variant asked for a type that it can't become.
 class EVariantError : public Exception {
  public:
-  using Exception::Exception;
+  EVariantError() : Exception("Invalid variant type cast") {}
 };
 
 // An index or position outside its list, array or stream.

@@ -5,8 +5,6 @@ namespace {
 
 bool IsDateOrDouble(const TVariant& value) { return value.Is<TDateTime>() || value.Is<double>(); }
 
-[[noreturn]] void ThrowNoCast() { throw EVariantError("Invalid variant type cast"); }
-
 }  // namespace
 
 TVariant VarSQLTimeStampCreate(const TSQLTimeStamp& value) {
@@ -23,7 +21,7 @@ TSQLTimeStamp VarToSQLTimeStamp(const TVariant& value) {
   if (value.IsEmptyOrNull()) return NullSQLTimeStamp;
   if (const auto* timeStamp = value.GetIf<TSQLTimeStamp>()) return *timeStamp;
   if (IsDateOrDouble(value)) return DateTimeToSQLTimeStamp(value.ToDateTime());
-  ThrowNoCast();
+  throw EVariantError();
 }
 
 TSQLTimeStampOffset VarToSQLTimeStampOffset(const TVariant& value) {
@@ -32,7 +30,7 @@ TSQLTimeStampOffset VarToSQLTimeStampOffset(const TVariant& value) {
   if (IsDateOrDouble(value)) return DateTimeToSQLTimeStampOffset(value.ToDateTime());
   if (value.Is<std::string>() || value.Is<std::u16string>())
     return StrToSQLTimeStampOffset(value.ToText());
-  ThrowNoCast();
+  throw EVariantError();
 }
 
 }  // namespace vornask

@@ -28,7 +28,7 @@ template <class T>
 constexpr bool IsInteger = std::is_integral_v<T> && !std::is_same_v<T, bool>;
 template <class T>
 constexpr bool IsText = std::is_same_v<T, std::string> || std::is_same_v<T, std::u16string>;
-[[noreturn]] void ThrowNoCast() { throw EVariantError("Invalid variant type cast"); }
+[[noreturn]] void ThrowNoCast() { throw EVariantError(); }
 
 std::string AsUtf8(const std::string& text) { return text; }
 std::string AsUtf8(const std::u16string& text) { return Utf16ToUtf8(text); }

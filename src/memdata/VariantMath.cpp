@@ -15,7 +15,7 @@ bool IsAnyOf(const TVariant& value) {
   return (value.Is<T>() || ...);
 }
 
-bool IsInteger(const TVariant& value) {
+bool IsIntegerOrBool(const TVariant& value) {
   return IsAnyOf<std::int32_t, std::int64_t, bool, std::int8_t, std::int16_t, std::uint8_t,
                  std::uint16_t, std::uint32_t, std::uint64_t>(value);
 }
@@ -29,7 +29,7 @@ bool IsTimeStamp(const TVariant& value) {
 // It holds every 64-bit integer exactly, signed or not.
 long double ToNumber(const TVariant& value) {
   if (const auto* number = value.GetIf<std::uint64_t>()) return static_cast<long double>(*number);
-  if (IsInteger(value)) return static_cast<long double>(value.ToInt64());
+  if (IsIntegerOrBool(value)) return static_cast<long double>(value.ToInt64());
   return value.ToDouble();
 }
 
@@ -46,7 +46,8 @@ double ToDouble(const TVariant& value) {
 template <class Exact, class Approximate>
 TVariant Calculate(const TVariant& a, const TVariant& b, Exact exact, Approximate approximate) {
   if (a.IsNull() || b.IsNull()) return TVariant::Null();
-  if (IsInteger(a) && IsInteger(b) && !a.Is<std::uint64_t>() && !b.Is<std::uint64_t>()) {
+  if (IsIntegerOrBool(a) && IsIntegerOrBool(b) && !a.Is<std::uint64_t>() &&
+      !b.Is<std::uint64_t>()) {
     std::int64_t result = 0;
     if (!exact(a.ToInt64(), b.ToInt64(), &result)) return result;
   }
@@ -84,7 +85,7 @@ TSQLTimeStamp ToTimeStamp(const TVariant& value) {
 }
 
 std::weak_ordering VarCompare(const TVariant& a, const TVariant& b) {
-  if (IsInteger(a) && IsInteger(b)) return std::weak_order(ToNumber(a), ToNumber(b));
+  if (IsIntegerOrBool(a) && IsIntegerOrBool(b)) return std::weak_order(ToNumber(a), ToNumber(b));
   if (IsTextVariant(a) && IsTextVariant(b)) return a.ToText() <=> b.ToText();
   if (IsTimeStamp(a) || IsTimeStamp(b)) return ToTimeStamp(a) <=> ToTimeStamp(b);
   if (a.Is<TDateTime>() || b.Is<TDateTime>())

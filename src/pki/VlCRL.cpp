@@ -14,7 +14,7 @@
 namespace vornask {
 namespace {
 
-constexpr std::uint8_t kInteger = 0x02, kSequence = 0x30, kExtensions = 0xA0;
+constexpr std::uint8_t kInteger = 0x02, kSequence = 0x30, kListExtensions = 0xA0;
 
 bool HaveCommonName(const TVlGeneralNames& a, const TVlGeneralNames& b) {
   return std::any_of(a.begin(), a.end(), [&](const TVlGeneralName& x) {
@@ -64,7 +64,7 @@ TVlCRL::TContent::TContent(TBytes file) : Der(std::move(file)), Frame(TSignedObj
     if (const auto time = fields.ReadIf(tag)) NextUpdate = ReadTime(*time);
   //   revokedCertificates SEQUENCE OF ... OPTIONAL, crlExtensions [0] SEQUENCE OF ... OPTIONAL}
   if (const auto list = fields.ReadIf(kSequence)) Revoked = list->Content;
-  if (const auto list = fields.ReadIf(kExtensions)) ExtensionList = list->Content;
+  if (const auto list = fields.ReadIf(kListExtensions)) ExtensionList = list->Content;
 }
 
 TVlCRL::TVlCRL(TBytes file) : content_(std::make_unique<const TContent>(std::move(file))) {}

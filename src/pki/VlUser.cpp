@@ -14,7 +14,7 @@ namespace {
 
 using enum TVlUserAuthentication;
 
-constexpr std::uint8_t kVersion = 4;
+constexpr std::uint8_t kStoredVersion = 4;
 constexpr std::string_view kPermissionsTag = "SSHPERMS", kExtDataTag = "EXTDATA";
 
 std::string HashOf(std::string_view password) {
@@ -64,7 +64,7 @@ bool TVlUser::CheckUserKey(TVlSSHClientInfo& client, const TVlKey& key) const {
 
 TSecretBytes TVlUser::WriteUserRecord(std::string_view name, bool withPassword) const {
   TSSHDataStream record;
-  record.WriteByte(kVersion);
+  record.WriteByte(kStoredVersion);
   record.WriteAString(name);
   for (const auto authentication : {uaPublicKey, uaPassword, uaOSAuthentication})
     record.WriteBool(Authentications.Contains(authentication));
@@ -86,7 +86,7 @@ TVlUser TVlUser::ReadUserRecord(TByteView record, std::string_view name) {
   TVlUser user;
   TSSHDataReader reader(record);
   const std::uint8_t version = reader.ReadByte();
-  if (version < 1 || version > kVersion || reader.ReadText() != name)
+  if (version < 1 || version > kStoredVersion || reader.ReadText() != name)
     throw EVlError(TVlErrorCode::seWrongDataFormat);
   for (const auto authentication : {uaPublicKey, uaPassword, uaOSAuthentication})
     if (reader.ReadBool()) user.Authentications.Add(authentication);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::string_view kMGF1 = "1.2.840.113549.1.1.8";
 
-TVlASN1Compiler Parse(TVlASN1Description description, TByteView der) {
+TVlASN1Compiler ParseParams(TVlASN1Description description, TByteView der) {
   if (der.empty()) throw EVlError(TVlErrorCode::seInvalidInputArgs);
   TVlASN1Compiler compiler;
   if (!compiler.ParseData(description, der)) throw EVlError(TVlErrorCode::seWrongDataFormat);
@@ -63,7 +63,8 @@ int ReadInteger(const TVlASN1Compiler& compiler, std::string_view name, int abse
 }  // namespace
 
 TVlPSSParams TVlPSSParams::Decode(TByteView der) {
-  const TVlASN1Compiler compiler = Parse(TVlASN1Description::asn1_RSASSA_PSS_PARAMS_DESC, der);
+  const TVlASN1Compiler compiler =
+      ParseParams(TVlASN1Description::asn1_RSASSA_PSS_PARAMS_DESC, der);
   TVlPSSParams params;
   ReadHashes(compiler, params);
   params.SaltLength = ReadInteger(compiler, "SaltLength", params.SaltLength);
@@ -84,7 +85,8 @@ TBytes TVlPSSParams::Encode() const {
 }
 
 TVlOAEPParams TVlOAEPParams::Decode(TByteView der) {
-  const TVlASN1Compiler compiler = Parse(TVlASN1Description::asn1_RSAES_OAEP_PARAMS_DESC, der);
+  const TVlASN1Compiler compiler =
+      ParseParams(TVlASN1Description::asn1_RSAES_OAEP_PARAMS_DESC, der);
   TVlOAEPParams params;
   ReadHashes(compiler, params);
   return params;

@@ -7,8 +7,6 @@
 namespace vornask {
 namespace {
 
-constexpr std::size_t kLineWidth = 64;
-
 std::string Boundary(std::string_view kind, std::string_view label) {
   return "-----" + std::string(kind) + " " + std::string(label) + "-----";
 }
@@ -26,7 +24,7 @@ std::optional<TPemBlock> ExtractPEMBlock(std::string_view text, std::string_view
 }
 
 std::string WritePEMBlock(std::string_view label, TByteView der) {
-  return Boundary("BEGIN", label) + "\n" + WriteLines(TBase64::Encode(der), kLineWidth) +
+  return Boundary("BEGIN", label) + "\n" + WriteLines(TBase64::Encode(der), kPemLineWidth) +
          Boundary("END", label) + "\n";
 }
 

@@ -11,6 +11,8 @@
 
 namespace vornask {
 
+constexpr std::size_t kPemLineWidth = 64;
+
 struct TPemBlock {
   std::string_view Body;  // without the blanks around it, and not decoded yet
   std::size_t End;        // in the text, behind the footer

@@ -12,7 +12,6 @@ namespace vornask {
 namespace {
 
 constexpr std::size_t kMagicSize = 4, kDigestSize = 20;
-constexpr std::size_t kLineWidth = 64;
 
 struct TMagic {
   std::string_view Text;
@@ -71,7 +70,7 @@ TBytes WriteStoredRecord(TByteView payload, TVlSymmetricAlgorithm cipher,
   if (!password.empty()) CreateRecordCipher(cipher, password)->Encrypt(body);
   body.insert(body.end(), digest.begin(), digest.end());
   const std::string text =
-      WriteLines((password.empty() ? "CMP2" : "CME2") + TBase64::Encode(body), kLineWidth);
+      WriteLines((password.empty() ? "CMP2" : "CME2") + TBase64::Encode(body), kPemLineWidth);
   return {text.begin(), text.end()};
 }
 

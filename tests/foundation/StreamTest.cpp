@@ -11,33 +11,31 @@
 namespace vornask {
 namespace {
 
-using Bytes = std::vector<std::uint8_t>;
-
 class Stream : public testing::Test {
  protected:
   const std::string fileName_ = testing::TempDir() + "vornask_stream_test";
   void TearDown() override { std::filesystem::remove(fileName_); }
 };
 
-Bytes ReadAll(TStream& stream) {
-  Bytes bytes(static_cast<std::size_t>(stream.GetSize()));
+TBytes ReadAll(TStream& stream) {
+  TBytes bytes(static_cast<std::size_t>(stream.GetSize()));
   stream.Seek(0, TSeekOrigin::soBeginning);
   stream.ReadBuffer(bytes);
   return bytes;
 }
 
 void WritesSeeksAndResizes(TStream& stream) {
-  stream.WriteBuffer(Bytes{1, 2, 3, 4});
+  stream.WriteBuffer(TBytes{1, 2, 3, 4});
   EXPECT_EQ(stream.Seek(-3, TSeekOrigin::soEnd), 1);
-  stream.WriteBuffer(Bytes{9});
+  stream.WriteBuffer(TBytes{9});
   EXPECT_EQ(stream.Seek(2, TSeekOrigin::soCurrent), 4);
   EXPECT_EQ(stream.Seek(6, TSeekOrigin::soBeginning), 6);
-  Bytes one(1);
+  TBytes one(1);
   EXPECT_EQ(stream.Read(one), 0u);
-  stream.WriteBuffer(Bytes{7});
-  EXPECT_EQ(ReadAll(stream), (Bytes{1, 9, 3, 4, 0, 0, 7}));  // the gap is zeros
+  stream.WriteBuffer(TBytes{7});
+  EXPECT_EQ(ReadAll(stream), (TBytes{1, 9, 3, 4, 0, 0, 7}));  // the gap is zeros
   stream.SetSize(2);
-  EXPECT_EQ(ReadAll(stream), (Bytes{1, 9}));
+  EXPECT_EQ(ReadAll(stream), (TBytes{1, 9}));
 
   EXPECT_THROW(stream.Seek(-1, TSeekOrigin::soBeginning), EStreamError);
   EXPECT_THROW(stream.ReadBuffer(one), EStreamError);
@@ -60,7 +58,7 @@ TEST_F(Stream, ABufferedFileHoldsWhatAPlainOneWould) {
     TBufferedFileStream file(fileName_, TFileMode::fmCreate, 16);
     for (int step = 0; step < 5000; ++step) {
       const auto position = static_cast<std::int64_t>(random() % 200);
-      Bytes bytes(random() % 20, static_cast<std::uint8_t>(step));
+      TBytes bytes(random() % 20, static_cast<std::uint8_t>(step));
       if (random() % 4 == 0) {  // otherwise go on where the last transfer ended
         model.Seek(position, TSeekOrigin::soBeginning);
         file.Seek(position, TSeekOrigin::soBeginning);
@@ -69,7 +67,7 @@ TEST_F(Stream, ABufferedFileHoldsWhatAPlainOneWould) {
         model.WriteBuffer(bytes);
         file.WriteBuffer(bytes);
       } else {
-        Bytes expected = bytes;
+        TBytes expected = bytes;
         ASSERT_EQ(file.Read(bytes), model.Read(expected));
         ASSERT_EQ(bytes, expected);
       }
@@ -86,7 +84,7 @@ TEST_F(Stream, ABufferedFileHoldsWhatAPlainOneWould) {
 
 TEST_F(Stream, AFailureToWriteTheBufferBackIsReported) {
   TBufferedFileStream full("/dev/full", TFileMode::fmOpenReadWrite, 16);
-  full.WriteBuffer(Bytes{1});
+  full.WriteBuffer(TBytes{1});
   EXPECT_THROW(full.Flush(), EStreamError);
 }
 
@@ -94,8 +92,8 @@ TEST_F(Stream, OpensAFileInItsMode) {
   std::ofstream(fileName_) << "abc";
   {
     TFileStream file(fileName_, TFileMode::fmOpenRead);
-    EXPECT_EQ(ReadAll(file), (Bytes{'a', 'b', 'c'}));
-    EXPECT_THROW(file.WriteBuffer(Bytes{1}), EStreamError);
+    EXPECT_EQ(ReadAll(file), (TBytes{'a', 'b', 'c'}));
+    EXPECT_THROW(file.WriteBuffer(TBytes{1}), EStreamError);
   }
   EXPECT_EQ(TFileStream(fileName_, TFileMode::fmOpenReadWrite).GetSize(), 3);
   EXPECT_EQ(TFileStream(fileName_, TFileMode::fmCreate).GetSize(), 0);
@@ -114,9 +112,9 @@ TEST_F(Stream, ADirectoryIsNoFileToRead) { EXPECT_THROW(ReadWholeFile("/"), EStr
 
 TEST_F(Stream, ReplacesAFileAsAWhole) {
   std::ofstream(fileName_) << "a longer text";
-  WriteFileAtomically(fileName_, Bytes{'a', 'b'}, 0600);
+  WriteFileAtomically(fileName_, TBytes{'a', 'b'}, 0600);
   TFileStream file(fileName_, TFileMode::fmOpenRead);
-  EXPECT_EQ(ReadAll(file), (Bytes{'a', 'b'}));
+  EXPECT_EQ(ReadAll(file), (TBytes{'a', 'b'}));
   using std::filesystem::perms;
   EXPECT_EQ(std::filesystem::status(fileName_).permissions(),
             perms::owner_read | perms::owner_write);
@@ -125,7 +123,7 @@ TEST_F(Stream, ReplacesAFileAsAWhole) {
 TEST_F(Stream, LeavesNothingBehindWhenAFileCantBeReplaced) {
   const std::filesystem::path folder = fileName_ + ".d";
   std::filesystem::create_directories(folder / "taken" / "child");
-  EXPECT_THROW(WriteFileAtomically(folder / "taken", Bytes{1}, 0600), EStreamError);
+  EXPECT_THROW(WriteFileAtomically(folder / "taken", TBytes{1}, 0600), EStreamError);
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
   std::filesystem::remove_all(folder);
 }

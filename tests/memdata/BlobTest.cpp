@@ -9,10 +9,6 @@
 namespace vornask {
 namespace {
 
-std::span<const std::uint8_t> BytesOf(const std::string& text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
 TEST(Blob, PartsAreReadAndWrittenLikeThoseOfAString) {
   std::mt19937 random(2);
   TBlob blob;
@@ -50,7 +46,7 @@ TEST(Blob, PartsAreReadAndWrittenLikeThoseOfAString) {
         break;
       default: {
         const std::string text(count, static_cast<char>('a' + step % 26));
-        blob.Write(position, BytesOf(text));
+        blob.Write(position, AsBytes(text));
         model.replace(std::min(position, model.size()), count, text);
       }
     }

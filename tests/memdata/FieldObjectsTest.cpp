@@ -9,20 +9,16 @@
 namespace vornask {
 namespace {
 
-std::span<const std::uint8_t> BytesOf(std::string_view text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
 TEST(BlobFields, PartsCountInTheCallersText) {
   TTable table({{"memo", dkWideMemo}});
   TFieldDesc& memo = table.Field(0);
   const TRecord record = table.AddRecord();
   EXPECT_EQ(table.GetBlobFieldSize(memo, record, false, false), 0u);
-  table.WriteBlobField(memo, record, 0, BytesOf("aé😀b"), false);
+  table.WriteBlobField(memo, record, 0, AsBytes("aé😀b"), false);
   EXPECT_EQ(record.GetWideText(memo), u"aé😀b");
   EXPECT_EQ(table.GetBlobFieldSize(memo, record, false, false), 8u);
   EXPECT_EQ(table.GetBlobFieldSize(memo, record, false, true), 10u);
-  table.WriteBlobField(memo, record, 7, BytesOf("cd"), false);
+  table.WriteBlobField(memo, record, 7, AsBytes("cd"), false);
   EXPECT_EQ(record.GetWideText(memo), u"aé😀cd");
   std::vector<std::uint8_t> read(4);
   EXPECT_EQ(table.ReadBlobField(memo, record, 7, read, false, false), 2u);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <openssl/x509v3.h>
 
+#include "ErrorOf.h"
 #include "SystemCertificates.h"
 #include "foundation/VlErrors.h"
 #include "pki/VlCertificate.h"
@@ -44,16 +45,6 @@ std::unique_ptr<ASN1_STRING, TFree<ASN1_STRING_free>> MakeIA5String(const std::s
 TBytes SelfSigned(const TVlKey& key, const std::string& name) {
   const std::chrono::sys_seconds start(1'790'000'000s);
   return MakeSelfSignedCertificate(key, name, start, start + 24h);
-}
-
-template <class Action>
-std::optional<TVlErrorCode> ErrorOf(const Action& action) {
-  try {
-    action();
-  } catch (const EVlError& error) {
-    return error.ErrorCode;
-  }
-  return std::nullopt;
 }
 
 TEST(VlCertificate, ReadsWhatTheSystemTrustsAsLibcryptoDoes) {

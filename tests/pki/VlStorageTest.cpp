@@ -3,6 +3,7 @@
 #include <fstream>
 #include <thread>
 
+#include "ErrorOf.h"
 #include "TemporaryStorage.h"
 #include "TestAuthority.h"
 #include "foundation/VlErrors.h"
@@ -15,16 +16,6 @@ namespace {
 
 using enum TVlErrorCode;
 namespace fs = std::filesystem;
-
-template <class Action>
-std::optional<TVlErrorCode> ErrorOf(const Action& action) {
-  try {
-    action();
-  } catch (const EVlError& error) {
-    return error.ErrorCode;
-  }
-  return std::nullopt;
-}
 
 std::shared_ptr<const TVlKey> NewKey() {
   return std::make_shared<const TVlKey>(TVlKey::GenerateEC(TVlECName::secp256r1));

@@ -15,8 +15,6 @@ using namespace std::chrono_literals;
 using enum TVlContentType;
 using enum TVlAlertDescription;
 
-TDeadline Soon() { return TDeadline::After(10s); }
-
 TRecordKeys MakeKeys(TVlSSLProtocol protocol, TVlSSLCipherAlgorithm cipher) {
   const TCipherSuiteParams& suite = TCipherSuites::Get(cipher);
   return {.Protocol = protocol,

@@ -18,8 +18,6 @@ using enum TVlSSLProtocol;
 using enum TVlSSLCipherAlgorithm;
 using enum TVlAlertDescription;
 
-TDeadline Soon() { return TDeadline::After(20s); }
-
 TCertificatePtr Import(const TTestCertificate& certificate) {
   return TVlCertificate::Import(certificate.GetDer())
       ->WithPrivateKey(TVlKey::ImportFrom(certificate.GetKeyDer()));

@@ -12,6 +12,9 @@
 
 namespace vornask {
 
+// Long enough for whatever a test waits for.
+inline TDeadline Soon() { return TDeadline::After(std::chrono::seconds(20)); }
+
 class TTestSocket {
  public:
   explicit TTestSocket(int handle) : handle_(handle) {}

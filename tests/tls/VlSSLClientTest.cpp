@@ -32,8 +32,6 @@ TVlErrorCode ErrorOf(Call call) {
   return seSuccess;
 }
 
-TDeadline Soon() { return TDeadline::After(20s); }
-
 class VlSSLClient : public testing::Test {
  protected:
   VlSSLClient() {

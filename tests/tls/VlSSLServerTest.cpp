@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 using enum TVlErrorCode;
 using enum TVlSSLProtocol;
 
-TVlSSLClientOptions TrustingOptions(TVlSSLProtocols protocols = {spTls12, spTls13}) {
+TVlSSLClientOptions TrustingClient(TVlSSLProtocols protocols = {spTls12, spTls13}) {
   TVlSSLClientOptions options;
   options.TrustServerCertificate = true;
   options.UseSecureSessionResumption = true;
@@ -24,7 +24,7 @@ TVlSSLClientOptions TrustingOptions(TVlSSLProtocols protocols = {spTls12, spTls1
   return options;
 }
 
-std::string Ask(TVlSSLClient& client, const TVlSSLClientOptions& options = TrustingOptions()) {
+std::string Ask(TVlSSLClient& client, const TVlSSLClientOptions& options = TrustingClient()) {
   client.AssignOptions(options);
   client.Connect();
   client.SetIsSecure(true);
@@ -90,7 +90,7 @@ TEST(VlSSLServerConnection, RunsOverWhatTheCallerHas) {
       connection.Disconnect();
     });
     TVlSSLClient client;
-    client.AssignOptions(TrustingOptions());
+    client.AssignOptions(TrustingClient());
     client.InitSecureConnection(makeEvents(others));
     client.SetIsSecure(true);
     client.Write(AsBytes("ping\n"));
@@ -112,7 +112,7 @@ TEST(VlSSLServer, LetsItsOwnerReadAndAnswerTheHello) {
     };
     TVlSSLClient client;
     client.SetTarget({.HostName = "localhost", .Port = server.Open()});
-    TVlSSLClientOptions options = TrustingOptions({protocol});
+    TVlSSLClientOptions options = TrustingClient({protocol});
     EXPECT_THROW(Ask(client, options), EVlError);
     options.HelloExtensions.FindOrAdd<TTLSApplicationLayerProtocolNegotiationExtension>()
         .ProtocolNames = {"h2", "http/1.1"};
@@ -160,10 +160,10 @@ TEST(VlSSLServer, TakesTheTicketsOfServersWithTheSameKey) {
     }
     TVlSSLClient first, second;
     first.SetTarget({.HostName = "localhost", .Port = servers[0].Open()});
-    EXPECT_EQ(Ask(first, TrustingOptions({protocol})), "ping\n");
+    EXPECT_EQ(Ask(first, TrustingClient({protocol})), "ping\n");
     second.SetTarget({.HostName = "localhost", .Port = servers[1].Open()});
     second.SetSessionFrom(first);
-    EXPECT_EQ(Ask(second, TrustingOptions({protocol})), "ping\n");
+    EXPECT_EQ(Ask(second, TrustingClient({protocol})), "ping\n");
     EXPECT_EQ(resumed, 1);
   }
 }

@@ -5,14 +5,14 @@
 namespace vornask {
 namespace {
 
-constexpr TDBTypeInfo kTypes[] = {{3008, "Decimal", true, true},
+constexpr TDBTypeInfo kInfos[] = {{3008, "Decimal", true, true},
                                   {3012, "Int32", false, false},
                                   {3017, "String", true, false},
                                   {3012, "Other", true, true}};
 
 class DBTypeInfosTest : public testing::Test {
  protected:
-  DBTypeInfosTest() { infos_.Add(kTypes); }
+  DBTypeInfosTest() { infos_.Add(kInfos); }
 
   std::string Check(std::uint16_t dbType, const TDBBounds& bounds, bool noFieldName = true) {
     const auto error = infos_.CheckTypeMapping(dbType, bounds, noFieldName);

@@ -8,11 +8,11 @@ namespace {
 
 using enum TConvertStatus;
 
-constexpr TDBTypeInfo kTypes[] = {{3008, "Decimal", true, true}, {3017, "String", true, false}};
+constexpr TDBTypeInfo kRuleTypes[] = {{3008, "Decimal", true, true}, {3017, "String", true, false}};
 
 class TMapRulesOfTest : public TQXMapRules {
  public:
-  TMapRulesOfTest() { DBTypeInfos().Add(kTypes); }
+  TMapRulesOfTest() { DBTypeInfos().Add(kRuleTypes); }
   const TConverterManager& GetConverterManager() const override {
     static const TConverterManager manager;
     return manager;

@@ -7,10 +7,10 @@ namespace vornask {
 
 namespace {
 
-constexpr TLexem kSymbols[] = {{"(", lxLeftParen},    {")", lxRightParen}, {"*", lxAsterisk},
-                               {",", lxComma},        {".", lxPoint},      {"/", lxSlash},
-                               {":", lxColon},        {";", lxSemicolon},  {"=", lxEqualSign},
-                               {"?", lxQuestionMark}, {"@", lxAtSign}};
+constexpr TLexem kSQLSymbols[] = {{"(", lxLeftParen},    {")", lxRightParen}, {"*", lxAsterisk},
+                                  {",", lxComma},        {".", lxPoint},      {"/", lxSlash},
+                                  {":", lxColon},        {";", lxSemicolon},  {"=", lxEqualSign},
+                                  {"?", lxQuestionMark}, {"@", lxAtSign}};
 
 constexpr TLexem kKeywords[] = {
     {"ALL", lxALL},
@@ -66,7 +66,7 @@ constexpr TLexem kKeywords[] = {
     {"WITH", lxWITH},
 };
 
-constinit const TLexemList SQLSymbolLexems(kSymbols);
+constinit const TLexemList SQLSymbolLexems(kSQLSymbols);
 constinit const TLexemList SQLKeywordLexems(kKeywords);
 
 constexpr std::array<int, 6> SQLClauseOrder = {lxWHERE, lxGROUP, lxHAVING,

@@ -12,7 +12,7 @@ constexpr TBitAlphabet<6> kCode("!\"#$%&'()*+,-012345689@ABCDEFGHIJKLMNPQRSTUVXY
                                 '=');
 
 constexpr std::uint8_t kRepeat = 0x90;
-constexpr std::size_t kMaxName = 255, kLineSize = 64;
+constexpr std::size_t kMaxName = 255, kBinHexLineSize = 64;
 constexpr std::string_view kIntroduction = "(This file must be converted with BinHex 4.0)\r\n";
 
 [[noreturn]] void RaiseIllegal() { throw InvalidDataException("Data contain illegal characters"); }
@@ -120,7 +120,7 @@ void TVlBinHex4Coder::EncodeBlock(TByteView input, TBytes& output) {
   text.push_back(':');
   Append(output, kIntroduction);
   for (TByteView rest = text; !rest.empty();) {
-    const TByteView line = rest.first(std::min(rest.size(), kLineSize));
+    const TByteView line = rest.first(std::min(rest.size(), kBinHexLineSize));
     output.insert(output.end(), line.begin(), line.end());
     Append(output, "\r\n");
     rest = rest.subspan(line.size());

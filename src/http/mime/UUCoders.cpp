@@ -9,7 +9,7 @@
 namespace vornask {
 namespace {
 
-constexpr std::size_t kLineSize = 45;
+constexpr std::size_t kUULineSize = 45;
 
 constexpr TBitAlphabet<6> kUUCode(
     "`!\"#$%&'()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[\\]^_", '`');
@@ -30,11 +30,11 @@ std::string TVlCustomCoderUUE::GetEncodeFooter() const {
   return std::string(1, code_.GetCharacter(0)) + "\r\nend\r\n";
 }
 
-std::size_t TVlCustomCoderUUE::GetBlockSize() const { return 65535 / kLineSize * kLineSize; }
+std::size_t TVlCustomCoderUUE::GetBlockSize() const { return 65535 / kUULineSize * kUULineSize; }
 
 void TVlCustomCoderUUE::EncodeBlock(TByteView input, TBytes& output) {
   while (!input.empty()) {
-    const std::size_t count = std::min(input.size(), kLineSize);
+    const std::size_t count = std::min(input.size(), kUULineSize);
     output.push_back(static_cast<std::uint8_t>(code_.GetCharacter(count)));
     AppendEncoded(input.first(count), output);
     Append(output, "\r\n");

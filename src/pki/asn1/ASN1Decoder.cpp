@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Errors.h"
 #include "pki/asn1/ASN1Pattern.h"
 #include "pki/asn1/DerReader.h"
 
@@ -15,8 +15,6 @@ constexpr int kMaxDepth = 64;  // of elements without a length, and of strings i
 // A field of a tree takes a hundred bytes, and a list's element of two bytes can have dozens.
 constexpr std::size_t kMaxFields = 1'000'000;
 constexpr std::int64_t kEndMarkSize = 2;
-
-[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
 
 // The least that the contents of single values hold.
 bool HasValidLength(TVlASN1DataType type, std::int64_t length) {

@@ -7,7 +7,7 @@
 
 #include "foundation/Numbers.h"
 #include "foundation/Text.h"
-#include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Errors.h"
 #include "pki/asn1/ASN1Values.h"
 
 namespace vornask {
@@ -34,8 +34,6 @@ constexpr std::array kDescriptions = std::to_array<std::string_view>({
 #undef ASN1_FRAGMENT
 #undef ASN1_DESCRIPTION
 });
-
-[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
 
 bool IsOneOf(TVlASN1DataType type, std::initializer_list<TVlASN1DataType> types) {
   return std::find(types.begin(), types.end(), type) != types.end();

@@ -5,7 +5,7 @@
 #include "foundation/Hex.h"
 #include "foundation/Text.h"
 #include "foundation/TimeZone.h"
-#include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Errors.h"
 #include "pki/asn1/ObjectIdentifier.h"
 
 namespace vornask {
@@ -13,9 +13,6 @@ namespace {
 
 using enum TVlASN1DataType;
 using std::chrono::sys_seconds;
-
-[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
-[[noreturn]] void RaiseConvert() { throw EVlError(TVlErrorCode::seCannotConvert); }
 
 std::string ReadUtf8(TByteView content) {
   const std::string_view text = AsText(content);

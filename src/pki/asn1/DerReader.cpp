@@ -1,14 +1,9 @@
 #include "pki/asn1/DerReader.h"
 
 #include "foundation/ByteReader.h"
-#include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Errors.h"
 
 namespace vornask {
-namespace {
-
-[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
-
-}  // namespace
 
 TElementHeader TElementHeader::Parse(TByteView bytes) {
   constexpr std::uint8_t kNumberBits = 0x1F;  // all set: the number follows in octets of its own

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/Text.h"
-#include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Errors.h"
 
 namespace vornask {
 namespace {
@@ -12,9 +12,6 @@ __extension__ typedef unsigned __int128 TArc;
 
 constexpr TArc kArcsPerRoot = 40;  // the first two numbers share one, as 40 * first + second
 constexpr std::uint8_t kMore = 0x80;
-
-[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
-[[noreturn]] void RaiseConvert() { throw EVlError(TVlErrorCode::seCannotConvert); }
 
 void AppendArc(std::string& text, TArc arc) {
   const std::size_t start = text.size();

@@ -5,6 +5,7 @@
 #include "foundation/Base64.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Errors.h"
 #include "pubkey/Pem.h"
 
 namespace vornask {
@@ -17,8 +18,6 @@ constexpr std::string_view kMimeStart = "MIME-Version";
 constexpr std::size_t kLineWidth = 64, kLineBytes = kLineWidth / 4 * 3;
 constexpr std::size_t kShortestMessage = 41;
 constexpr std::size_t kBlockSize = 65536;
-
-[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongDataFormat); }
 
 // At most so many bytes of text from a position on.
 std::string ReadText(TStream& source, std::int64_t position, std::size_t size) {
@@ -74,6 +73,12 @@ std::int64_t DecodeBody(TStream& source, std::int64_t position, TStream& target)
 }
 
 }  // namespace
+
+void CheckKeySize(const TVlKey& key) {
+  constexpr int kLeastBits = 1024;
+  if (key.GetAlgorithm() != TVlAsymmetricAlgorithm::aaEC && key.GetBitCount() < kLeastBits)
+    throw EVlError(TVlErrorCode::seSmallCertificateKeyLength);
+}
 
 TVlCMSWriter::TVlCMSWriter(TStream& target, TVlCMSEncoding encoding)
     : target_(target), encoding_(encoding) {

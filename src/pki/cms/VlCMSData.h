@@ -20,6 +20,9 @@ enum class TVlCMSEncoding : std::uint8_t {
   ceDER,
 };
 
+// For the key of whoever signs or receives a new message. seSmallCertificateKeyLength
+void CheckKeySize(const TVlKey& key);
+
 // Writes DER, in pieces of any length, to a stream in one of the encodings.
 class TVlCMSWriter {
  public:

@@ -9,8 +9,6 @@
 namespace vornask {
 namespace {
 
-constexpr int kLeastKeySize = 1024;
-
 // The chaining block that the parameters hold, or an empty one.
 TByteView ReadIV(const TVlASN1AlgorithmIdentifier& algorithm) {
   const TByteView parameters = algorithm.Parameters;
@@ -53,9 +51,7 @@ void TVlCMSEnvelopedData::SetContentInfo(TVlCMSContentInfo content,
 void TVlCMSEnvelopedData::Encrypt(const TVlCMSRecipient& recipient) {
   if (!recipient.Certificate) throw EVlError(TVlErrorCode::seInvalidInputArgs);
   const TVlKey& recipientKey = recipient.Certificate->GetKey();
-  if (recipientKey.GetAlgorithm() != TVlAsymmetricAlgorithm::aaEC &&
-      recipientKey.GetBitCount() < kLeastKeySize)
-    throw EVlError(TVlErrorCode::seSmallCertificateKeyLength);
+  CheckKeySize(recipientKey);
 
   if (key_.empty()) {
     const TVlSymmetricAlgorithm algorithm = GetEncryptionAlgorithm();

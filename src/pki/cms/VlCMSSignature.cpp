@@ -7,6 +7,7 @@
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
 #include "pki/asn1/ASN1Values.h"
+#include "pki/cms/VlCMSData.h"
 
 namespace vornask {
 namespace {
@@ -16,8 +17,6 @@ using enum TVlHashAlgorithm;
 using enum TVlSignatureAlgorithm;
 using enum TVlASN1DataType;
 using std::chrono::sys_seconds;
-
-constexpr int kLeastKeySize = 1024;
 
 constexpr struct {
   TVlCMSIncludedAttribute Attribute;
@@ -188,8 +187,7 @@ TVlCMSSignature::TVlCMSSignature(const TVlCMSSignerInfo& signer, const TVlCMSCon
     : TVlCMSSignerInfo(signer) {
   if (!Certificate) throw EVlError(TVlErrorCode::seCertificateNotExists);
   const TVlKey& key = Certificate->GetKey();
-  if (key.GetAlgorithm() != TVlAsymmetricAlgorithm::aaEC && key.GetBitCount() < kLeastKeySize)
-    throw EVlError(TVlErrorCode::seSmallCertificateKeyLength);
+  CheckKeySize(key);
   FitSignatureAlgorithm();
   PrepareSignedAttributes(content);
   SignatureValue = key.SignHash(ComputeSignedDigest(content), GetSignatureParameters());

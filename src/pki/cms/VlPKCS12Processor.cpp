@@ -28,7 +28,7 @@ constexpr std::string_view kSafeContentsBag = "1.2.840.113549.1.12.10.1.6";
 
 constexpr int kMaxDepth = 16;  // of bags within bags
 
-[[noreturn]] void RaiseFormat() { throw EVlError(TVlErrorCode::seWrongPKCS12Context); }
+[[noreturn]] void RaiseContext() { throw EVlError(TVlErrorCode::seWrongPKCS12Context); }
 
 TVlASN1Compiler Parse(TVlASN1Description description, TByteView bytes) {
   TVlASN1Compiler compiler;
@@ -36,7 +36,7 @@ TVlASN1Compiler Parse(TVlASN1Description description, TByteView bytes) {
     if (compiler.ParseData(description, bytes)) return compiler;
   } catch (const EVlError&) {
   }
-  RaiseFormat();
+  RaiseContext();
 }
 
 // What the OCTET STRING in a field of any type holds. Some writers split it.
@@ -51,7 +51,7 @@ bool IsMacRight(const TVlLexemInfo& macData, TByteView safe, std::string_view pa
       CipherFactory::OidToHashAlgorithm(macData.GetValueByName("Algorithm").GetAsOID());
   const TVlLexemInfo& field = macData.GetValueByName("Iters");
   const std::int64_t iterations = field.GetIsNull() ? 1 : field.GetAsInteger();
-  if (!rounds.Take(iterations)) RaiseFormat();
+  if (!rounds.Take(iterations)) RaiseContext();
   const TSecretBytes key = TVlKeyDerivationProcessor::PKCS12DeriveKey(
       hash, password, macData.GetValueByName("MacSalt").GetAsBytes(), TKeyPurpose::kpMacKey,
       iterations, CipherFactory::GetHashSize(hash));
@@ -65,10 +65,10 @@ TSecretBytes DecryptContent(TByteView encryptedData, std::string_view password,
   const auto algorithm =
       TVlASN1AlgorithmIdentifier::Parse(data.GetValueByName("ContentEncryptionAlgorithm"));
   const std::string& oid = algorithm.Algorithm.GetValue();
-  if (!rounds.TakeFor(oid, algorithm.Parameters)) RaiseFormat();
+  if (!rounds.TakeFor(oid, algorithm.Parameters)) RaiseContext();
   const auto cipher =
       TVlKeyDerivationProcessor::CreatePBECipher(oid, algorithm.Parameters, password);
-  if (!cipher) RaiseFormat();
+  if (!cipher) RaiseContext();
   const TBytes content = data.GetValueByName("EncryptedContent").GetAsBytes();
   TSecretBytes text(content.begin(), content.end());
   cipher->Decrypt(text);
@@ -77,12 +77,12 @@ TSecretBytes DecryptContent(TByteView encryptedData, std::string_view password,
 
 TVlKey ReadPlainKey(TByteView info) {
   // One that is encrypted after all would have its rounds uncounted.
-  if (TPasswordRounds().TakeForKeyInfo(info)) RaiseFormat();
+  if (TPasswordRounds().TakeForKeyInfo(info)) RaiseContext();
   return TVlKey::ImportFrom(info);
 }
 
 TVlKey ReadShroudedKey(TByteView value, std::string_view password, TPasswordRounds& rounds) {
-  if (!rounds.TakeForKeyInfo(value)) RaiseFormat();
+  if (!rounds.TakeForKeyInfo(value)) RaiseContext();
   const TSecretBytes info = DecryptKeyInfo(value, password);
   if (info.empty()) throw EVlError(TVlErrorCode::seBadKeyData);
   return ReadPlainKey(info);
@@ -95,12 +95,12 @@ TCertificatePtr ReadCertificate(TByteView value) {
   if (type == kX509Certificate) return TVlCertificate::Import(bytes);
   if (type == kSDSICertificate)
     return TVlCertificate::Import(TBase64::Decode(std::string(bytes.begin(), bytes.end())));
-  RaiseFormat();
+  RaiseContext();
 }
 
 std::shared_ptr<const TVlCRL> ReadCRL(TByteView value) {
   const TVlASN1Compiler bag = Parse(TVlASN1Description::asn1_SAFE_BAG_VALUE_DESC, value);
-  if (bag.GetValueByName("TypeID").GetAsOID() != kX509CRL) RaiseFormat();
+  if (bag.GetValueByName("TypeID").GetAsOID() != kX509CRL) RaiseContext();
   return TVlCRL::Import(bag.GetValueByName("Value").GetAsBytes());
 }
 
@@ -144,7 +144,7 @@ void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
 
   const TVlASN1Compiler pfx = Parse(TVlASN1Description::asn1_PFX_DESC, file);
   constexpr int kVersion = 3;
-  if (pfx.GetValueByName("Version").GetAsInteger() != kVersion) RaiseFormat();
+  if (pfx.GetValueByName("Version").GetAsInteger() != kVersion) RaiseContext();
   const TBytes safe = ReadAuthenticatedSafe(pfx.GetValueByName("AuthSafe"));
   const TVlLexemInfo& macData = pfx.GetValueByName("MacData");
   if (!macData.GetIsNull() && !IsMacRight(macData, safe, password, rounds_)) {
@@ -164,7 +164,7 @@ void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
 TBytes TVlPKCS12Processor::ReadAuthenticatedSafe(const TVlLexemInfo& authSafe) const {
   const std::string type = authSafe.GetValueByName("ContentType").GetAsOID();
   if (type == kDataType) return ReadOctets(authSafe.GetValueByName("Content"));
-  if (type != kSignedDataType) RaiseFormat();
+  if (type != kSignedDataType) RaiseContext();
   if (!CertificateSign) throw EVlError(TVlErrorCode::seCertificateSignNotSet);
   TVlCMSSignedData data;
   data.Decode(authSafe.ViewEncodedData());
@@ -185,13 +185,13 @@ void TVlPKCS12Processor::ReadContent(const TVlLexemInfo& contentInfo, std::strin
     data.Decode(contentInfo.ViewEncodedData());
     ParseSafeContents(data.Decrypt(*CertificateEnc), password);
   } else {
-    RaiseFormat();
+    RaiseContext();
   }
 }
 
 void TVlPKCS12Processor::ParseSafeContents(TByteView contents, std::string_view password,
                                            int depth) {
-  if (depth > kMaxDepth) RaiseFormat();
+  if (depth > kMaxDepth) RaiseContext();
   const TVlASN1Compiler safe = Parse(TVlASN1Description::asn1_SAFE_CONTENTS_DESC_EX, contents);
   for (const TVlLexemInfo& node : safe.GetValueByName("SafeBags").GetItems())
     ParseBag(node, password, depth);

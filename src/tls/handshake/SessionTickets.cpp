@@ -10,7 +10,8 @@ namespace vornask {
 namespace {
 
 // A ticket: the name of its key, an IV, the state in 8 blocks of AES, and a MAC over all of it.
-constexpr std::size_t kNameSize = 16, kIVSize = 16, kStateSize = 128, kMacSize = 32;
+constexpr std::size_t kNameSize = TTicketKey::kNameSize, kIVSize = 16, kStateSize = 128,
+                      kMacSize = 32;
 constexpr std::size_t kMacAt = kNameSize + kIVSize + kStateSize;
 constexpr std::size_t kTicketSize = kMacAt + kMacSize;
 

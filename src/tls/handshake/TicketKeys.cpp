@@ -7,10 +7,10 @@ namespace vornask {
 
 namespace {
 
-constexpr std::size_t kNameSize = 16, kPasswordSize = 16;
+constexpr std::size_t kPasswordSize = 16;
 
 TTicketKey MakeKey() {
-  TTicketKey key{TBytes(kNameSize), TSecretBytes(kPasswordSize)};
+  TTicketKey key{TBytes(TTicketKey::kNameSize), TSecretBytes(kPasswordSize)};
   TVlRandom::Random(key.Name);
   TVlRandom::Random(key.Password);
   return key;

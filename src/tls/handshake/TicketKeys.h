@@ -11,6 +11,8 @@
 namespace vornask {
 
 struct TTicketKey {
+  static constexpr std::size_t kNameSize = 16;
+
   TBytes Name;  // stands in the ticket
   TSecretBytes Password;
 };

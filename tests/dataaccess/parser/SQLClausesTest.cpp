@@ -18,12 +18,12 @@ TEST(SQLClauses, AreReadWithoutTheirKeyword) {
   EXPECT_EQ(GetStatementClause("SELECT a FROM t GROUP BY a, b HAVING a > 1", lxGROUP), "a, b");
 }
 
-struct TCase {
+struct TEdit {
   std::string_view Text, Argument, Result;
 };
 
 TEST(SQLClauses, TakeAFurtherCondition) {
-  const TCase cases[] = {
+  const TEdit cases[] = {
       {"SELECT * FROM t WHERE a=1 ORDER BY x", "b=2",
        "SELECT * FROM t WHERE (a=1) AND b=2  ORDER BY x"},
       {"SELECT * FROM t", "b=2", "SELECT * FROM t\nWHERE b=2 "},
@@ -36,29 +36,29 @@ TEST(SQLClauses, TakeAFurtherCondition) {
       {"SELECT * FROM t", " ", "SELECT * FROM t"},
       {"UPDATE t SET a=1", "b=2", "UPDATE t SET a=1"},
   };
-  for (const TCase& test : cases)
+  for (const TEdit& test : cases)
     EXPECT_EQ(AddWhereCondition(test.Text, test.Argument), test.Result);
 }
 
 TEST(SQLClauses, TakeAnotherCondition) {
-  const TCase cases[] = {
+  const TEdit cases[] = {
       {"SELECT * FROM t WHERE(a=1)ORDER BY x", "b=2", "SELECT * FROM t WHERE b=2 ORDER BY x"},
       {"SELECT * FROM t WHERE a=1 OR c=3 ORDER BY x", "b=2",
        "SELECT * FROM t WHERE b=2 ORDER BY x"},
       {"SELECT * FROM t WHERE a=1", "", "SELECT * FROM t WHERE a=1"},
   };
-  for (const TCase& test : cases)
+  for (const TEdit& test : cases)
     EXPECT_EQ(SetWhereCondition(test.Text, test.Argument), test.Result);
 }
 
 TEST(SQLClauses, TakeAnotherSelectList) {
-  const TCase cases[] = {
+  const TEdit cases[] = {
       {"SELECT DISTINCT a, (SELECT b FROM u)FROM t", "c", "SELECT c FROM t"},
       {"WITH c AS (SELECT 1) SELECT* -- all\nFROM c", "d -- d",
        "WITH c AS (SELECT 1) SELECT d -- d\n\nFROM c"},
       {"DELETE FROM t", "c", "DELETE FROM t"},
   };
-  for (const TCase& test : cases) EXPECT_EQ(SetSelectList(test.Text, test.Argument), test.Result);
+  for (const TEdit& test : cases) EXPECT_EQ(SetSelectList(test.Text, test.Argument), test.Result);
 }
 
 TEST(SQLClauses, OrderByNamesOrByNumbers) {
@@ -75,7 +75,7 @@ TEST(SQLClauses, LoseTheirRowLimit) {
 }
 
 TEST(SQLClauses, TakeAnotherOrder) {
-  const TCase cases[] = {
+  const TEdit cases[] = {
       {"SELECT * FROM t ORDER BY a DESC LIMIT 5", "b;c", "SELECT * FROM t ORDER BY b,c LIMIT 5"},
       {"SELECT * FROM t ORDER BY a DESC LIMIT 5", "", "SELECT * FROM t LIMIT 5"},
       {"SELECT * FROM t ORDER BY CASE WHEN a=1 THEN 0 END, b;", "c", "SELECT * FROM t ORDER BY c;"},
@@ -86,7 +86,7 @@ TEST(SQLClauses, TakeAnotherOrder) {
       {"SELECT a FROM t UNION SELECT a FROM u ORDER BY 1", "2",
        "SELECT a FROM t UNION SELECT a FROM u ORDER BY 2"},
   };
-  for (const TCase& test : cases)
+  for (const TEdit& test : cases)
     EXPECT_EQ(SetOrderByClause(test.Text, test.Argument), test.Result);
 }
 

@@ -21,11 +21,6 @@ constexpr int kTextStart = 0x01, kMiddle = 0x00, kEnd = 0x80;
 
 std::string ToString(TByteView bytes) { return {bytes.begin(), bytes.end()}; }
 
-std::string NextMessage(TVlWebSocketClient& client) {
-  TVlWebSocketMessageType type;
-  return ToString(client.ReceiveMessage(type, 20s));
-}
-
 // Until the client closes or goes; answers its farewell.
 void ReadToEnd(TQXVio& vio) {
   for (TClientFrame frame; (frame = ReadFrame(vio)).Head != 0;)

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "../../net/ServerProgram.h"
+#include "WebSocketServer.h"
 #include "foundation/Event.h"
 #include "json/websocket/VlSignalRProtocol.h"
 #include "json/websocket/VlWebSocketClient.h"
@@ -19,12 +20,6 @@ bool HasNodePackage(const std::string& name) {
       "NODE_PATH=$NODE_PATH:$(dirname $(command -v node))/../lib/node_modules node -e 'require(\"" +
       name + "\")' 2>/dev/null";
   return std::system(command.c_str()) == 0;
-}
-
-std::string NextMessage(TVlWebSocketClient& client) {
-  TVlWebSocketMessageType type;
-  const TBytes message = client.ReceiveMessage(type, 20s);
-  return {message.begin(), message.end()};
 }
 
 class TNodeServer {

@@ -8,6 +8,7 @@
 #include "../../http/HttpServer.h"
 #include "crypto/CipherFactory.h"
 #include "foundation/Base64.h"
+#include "json/websocket/VlWebSocketClient.h"
 
 namespace vornask {
 
@@ -104,5 +105,12 @@ class TWebSocketServer {
   TTalk talk_;
   THttpServer http_;
 };
+
+// What a client gets next, as text.
+inline std::string NextMessage(TVlWebSocketClient& client) {
+  TVlWebSocketMessageType type;
+  const TBytes message = client.ReceiveMessage(type, std::chrono::seconds(20));
+  return {message.begin(), message.end()};
+}
 
 }  // namespace vornask

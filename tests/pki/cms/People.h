@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "../../pubkey/Workbench.h"
+#include "../ErrorOf.h"
 #include "foundation/VlErrors.h"
 #include "pki/VlCertificate.h"
 
@@ -19,15 +20,5 @@ inline std::string PathOf(const std::string& name) {
 }
 
 inline TBytes Bytes(std::string_view text) { return TBytes(text.begin(), text.end()); }
-
-template <class Action>
-std::optional<TVlErrorCode> ErrorOf(const Action& action) {
-  try {
-    action();
-  } catch (const EVlError& error) {
-    return error.ErrorCode;
-  }
-  return std::nullopt;
-}
 
 }  // namespace vornask::test

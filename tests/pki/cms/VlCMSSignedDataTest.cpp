@@ -12,9 +12,9 @@ using enum TVlErrorCode;
 using enum TVlCMSIncludedAttribute;
 using enum TVlCMSSubjectIdentifierType;
 
-const std::string kText = "Pay 100 to the bearer";
+const std::string kOrder = "Pay 100 to the bearer";
 
-TVlCMSSignedData Decode(const TBytes& message) {
+TVlCMSSignedData DecodeSigned(const TBytes& message) {
   TVlCMSSignedData data;
   data.Decode(TVlCMSData::DecodeBytes(message));
   return data;
@@ -22,7 +22,7 @@ TVlCMSSignedData Decode(const TBytes& message) {
 
 TVlCMSSignedData SignedBy(const TVlCMSSignerInfo& signer) {
   TVlCMSSignedData data;
-  data.SetData(Bytes(kText));
+  data.SetData(Bytes(kOrder));
   data.Sign(signer);
   return data;
 }
@@ -49,7 +49,7 @@ TEST(VlCMSSignedData, IsVerifiedByOpenSSL) {
       TVlCMSSignerInfo(ReadPerson("rsa"), sitSubjectKeyIdentifier),
   };
   const TWorkbench bench;
-  bench.Write("text", Bytes(kText));
+  bench.Write("text", Bytes(kOrder));
   bool isDetached = false;
   for (const TVlCMSSignerInfo& signer : signers) {
     SCOPED_TRACE(testing::Message() << "signer " << &signer - signers);
@@ -75,7 +75,7 @@ TEST(VlCMSSignedData, SortsTheSignedAttributes) {
 TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
   if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
   const TWorkbench bench;
-  bench.Write("text", Bytes(kText));
+  bench.Write("text", Bytes(kOrder));
   const TCertificatePtr rsa = ReadPerson("rsa"), ec = ReadPerson("ec");
   for (const std::string options :
        {"-outform DER", "-outform PEM", "-outform SMIME", "-outform SMIME -crlfeol",
@@ -84,9 +84,9 @@ TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
     SCOPED_TRACE(options);
     ASSERT_TRUE(bench.Run("openssl cms -sign -binary -nodetach -in text -out message -signer " +
                           PathOf("ec") + " -signer " + PathOf("rsa") + " " + options));
-    const TVlCMSSignedData data = Decode(bench.Read("message"));
+    const TVlCMSSignedData data = DecodeSigned(bench.Read("message"));
     EXPECT_EQ(data.GetSignatures().size(), 2U);
-    EXPECT_EQ(data.GetContentInfo().GetData(), Bytes(kText));
+    EXPECT_EQ(data.GetContentInfo().GetData(), Bytes(kOrder));
     data.Verify(*rsa);
     data.Verify(*ec);
     EXPECT_EQ(ErrorOf([&] { data.Verify(*ReadPerson("other")); }), seRecipientInfoNotFound);
@@ -104,7 +104,7 @@ TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
     TVlCMSSignedData streamed;
     streamed.DecodeStream(stream);
     streamed.Verify(*rsa);
-    EXPECT_EQ(streamed.GetContentInfo().GetData(), Bytes(kText));
+    EXPECT_EQ(streamed.GetContentInfo().GetData(), Bytes(kOrder));
   }
 }
 
@@ -113,10 +113,10 @@ TEST(VlCMSSignedData, ProvesContentThatTravelsBesideIt) {
   for (const bool hasAttributes : {true, false}) {
     TVlCMSSignerInfo info(signer);
     if (!hasAttributes) info.SetIncludedAttributes({});
-    const TVlCMSSignedData data = Decode(SignedBy(info).Encode(false));
+    const TVlCMSSignedData data = DecodeSigned(SignedBy(info).Encode(false));
     EXPECT_FALSE(data.GetContentInfo().GetIsPresent());
     const TVlCMSSignature& signature = data.FindSignature(*signer);
-    signature.Verify(*signer, TVlCMSContentInfo(Bytes(kText)));
+    signature.Verify(*signer, TVlCMSContentInfo(Bytes(kOrder)));
     EXPECT_EQ(ErrorOf([&] { signature.Verify(*signer, TVlCMSContentInfo(Bytes("Pay 900"))); }),
               hasAttributes ? seInvalidMessageDigest : seInvalidSignature);
   }
@@ -124,7 +124,7 @@ TEST(VlCMSSignedData, ProvesContentThatTravelsBesideIt) {
 
 TEST(VlCMSSignedData, RefusesAttributesThatDoNotCoverTheContent) {
   const TCertificatePtr signer = ReadPerson("rsa");
-  const TVlCMSContentInfo content(Bytes(kText));
+  const TVlCMSContentInfo content(Bytes(kOrder));
   const auto errorAfter = [&](const auto& change) {
     TVlCMSSignature signature(TVlCMSSignerInfo(signer), content);
     change(signature);
@@ -173,8 +173,8 @@ TEST(VlCMSSignedData, RefusesWhatItCannotRead) {
 
   TBytes message = SignedBy(TVlCMSSignerInfo(ReadPerson("rsa"))).Encode(true);
   message.pop_back();
-  EXPECT_EQ(ErrorOf([&] { Decode(message); }), seWrongDataFormat);
-  EXPECT_EQ(ErrorOf([&] { Decode(TBytes(40, 0x30)); }), seWrongDataFormat);
+  EXPECT_EQ(ErrorOf([&] { DecodeSigned(message); }), seWrongDataFormat);
+  EXPECT_EQ(ErrorOf([&] { DecodeSigned(TBytes(40, 0x30)); }), seWrongDataFormat);
 }
 
 }  // namespace

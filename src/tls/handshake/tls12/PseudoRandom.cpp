@@ -9,7 +9,7 @@ namespace vornask {
 
 namespace {
 
-TSecretBytes Join(TByteView first, TByteView second) {
+TSecretBytes JoinSecrets(TByteView first, TByteView second) {
   TSecretBytes bytes;
   bytes.reserve(first.size() + second.size());
   bytes.insert(bytes.end(), first.begin(), first.end());
@@ -52,8 +52,10 @@ TSecretBytes TExpansionDeriveBytes::NextBlock() {
 
 TPseudoRandomDeriveBytes1::TPseudoRandomDeriveBytes1(TByteView secret, std::string_view label,
                                                      TByteView seed)
-    : md5_(TVlHashAlgorithm::haMD5, secret.first(HalfSize(secret)), Join(AsBytes(label), seed)),
-      sha1_(TVlHashAlgorithm::haSHA1, secret.last(HalfSize(secret)), Join(AsBytes(label), seed)) {}
+    : md5_(TVlHashAlgorithm::haMD5, secret.first(HalfSize(secret)),
+           JoinSecrets(AsBytes(label), seed)),
+      sha1_(TVlHashAlgorithm::haSHA1, secret.last(HalfSize(secret)),
+            JoinSecrets(AsBytes(label), seed)) {}
 
 TSecretBytes TPseudoRandomDeriveBytes1::NextBlock() {
   constexpr std::size_t kBlockSize = 80;  // whole blocks of both
@@ -67,7 +69,7 @@ TPseudoRandomDeriveBytes12::TPseudoRandomDeriveBytes12(TVlHashAlgorithm suiteHas
                                                        std::string_view label, TByteView seed)
     : expansion_(
           suiteHash == TVlHashAlgorithm::haSHA2_384 ? suiteHash : TVlHashAlgorithm::haSHA2_256,
-          secret, Join(AsBytes(label), seed)) {}
+          secret, JoinSecrets(AsBytes(label), seed)) {}
 
 TSecretBytes TPseudoRandomDeriveBytes12::NextBlock() { return expansion_.GetBytes(48); }
 
