@@ -5,6 +5,7 @@
 #include <random>
 
 #include "foundation/BufferedFileStream.h"
+#include "foundation/Bytes.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Stream.h"
 

@@ -138,7 +138,7 @@ TEST(VlSSLServer, AnswersOnlyWhatWasAskedAndEachHelloAnew) {
     };
     TVlSSLClient client;
     client.SetTarget({.HostName = "localhost", .Port = server.Open()});
-    EXPECT_EQ(Ask(client, TrustingOptions({protocol})), "ping\n");
+    EXPECT_EQ(Ask(client, TrustingClient({protocol})), "ping\n");
     EXPECT_EQ(counts.size(), protocol == spTls13 ? 2u : 1u);
     EXPECT_EQ(counts.front(), counts.back());
   }

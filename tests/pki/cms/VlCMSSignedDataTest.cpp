@@ -151,7 +151,7 @@ TEST(VlCMSSignedData, FindsTheCertificatesOfManySigners) {
   const TCertificatePtr signer = ReadPerson("ec");
   for (const auto type : {sitIssuerAndSerialNumber, sitSubjectKeyIdentifier}) {
     TVlCMSSignedData data;
-    data.SetData(Bytes(kText));
+    data.SetData(Bytes(kOrder));
     for (std::size_t i = 0; i < kCount; ++i) data.Sign(TVlCMSSignerInfo(signer, type));
     data.Certificates.insert(data.Certificates.begin(), kCount, ReadPerson("rsa"));
     const TBytes message = data.Encode(true);
