@@ -7,9 +7,9 @@
 #include "dataaccess/QXCommand.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
+#include "foundation/TextOrder.h"
 #include "memdata/FieldDesc.h"
 
 namespace vornask {

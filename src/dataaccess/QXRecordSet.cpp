@@ -7,10 +7,10 @@
 #include "dataaccess/Messages.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
+#include "foundation/TextOrder.h"
 #include "typemap/DBTypeInfos.h"
 
 namespace vornask {

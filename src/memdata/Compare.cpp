@@ -1,7 +1,7 @@
 #include "memdata/Compare.h"
 
 #include "foundation/Bytes.h"
-#include "foundation/DataAccessUtils.h"
+#include "foundation/TextOrder.h"
 
 namespace vornask {
 namespace {

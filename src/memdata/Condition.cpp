@@ -1,8 +1,8 @@
 #include "memdata/Condition.h"
 
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
+#include "foundation/TextOrder.h"
 #include "memdata/ExpressionParser.h"
 #include "memdata/Messages.h"
 

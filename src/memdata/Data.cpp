@@ -4,8 +4,8 @@
 #include <string>
 #include <unordered_map>
 
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
+#include "foundation/TextOrder.h"
 #include "memdata/Messages.h"
 
 namespace vornask {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
+#include "foundation/TextOrder.h"
 #include "memdata/Data.h"
 #include "memdata/Messages.h"
 #include "memdata/Pattern.h"

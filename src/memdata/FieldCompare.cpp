@@ -1,5 +1,4 @@
 // The order of field values, by the kind of the value that they are compared with.
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "memdata/Data.h"
 #include "memdata/Messages.h"

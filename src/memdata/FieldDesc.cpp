@@ -1,8 +1,8 @@
 #include "memdata/FieldDesc.h"
 
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
+#include "foundation/TextOrder.h"
 #include "memdata/Messages.h"
 
 namespace vornask {

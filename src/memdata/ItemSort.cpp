@@ -11,6 +11,7 @@
 #include "foundation/DataAccessUtils.h"
 #include "foundation/Encoding.h"
 #include "foundation/Text.h"
+#include "foundation/TextOrder.h"
 #include "memdata/VariantMath.h"
 
 namespace vornask {

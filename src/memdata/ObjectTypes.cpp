@@ -2,10 +2,10 @@
 
 #include <charconv>
 
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
+#include "foundation/TextOrder.h"
 #include "memdata/Messages.h"
 
 namespace vornask {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/DataAccessUtils.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Text.h"
+#include "foundation/TextOrder.h"
 #include "typemap/ConverterManager.h"
 #include "typemap/DBTypeInfos.h"
 
