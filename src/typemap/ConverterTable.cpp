@@ -30,10 +30,13 @@ constexpr TEntry kConverters[] = {
 #undef CONVERTER
 };
 
+// One value for each pair of kinds. No converter knows a kind behind dkGuid.
+template <class Value>
+using TPairs = std::array<std::array<Value, dkGuid + 1>, dkGuid + 1>;
+
 // Every conversion on offer has a way back.
-using TPairs = std::array<std::array<bool, dkGuid + 1>, dkGuid + 1>;
 consteval bool HasEveryWayBack() {
-  TPairs known{};
+  TPairs<bool> known{};
   for (const TEntry& entry : kConverters) known[entry.Source][entry.Target] = true;
   for (const TEntry& entry : kConverters)
     if (!known[entry.Target][entry.Source]) return false;
@@ -54,7 +57,7 @@ consteval bool IsPairName(std::string_view name, std::string_view source, std::s
 }  // namespace
 
 TConverterManager::TConverterManager() {
-  std::array<std::array<TConvertProc, dkGuid + 1>, dkGuid + 1> procs{};
+  TPairs<TConvertProc> procs{};
   for (const TEntry& entry : kConverters) procs[entry.Source][entry.Target] = entry.Proc;
   onDemandConverters_.reserve(std::size(kConverters));
   for (const auto& [source, target, proc, sizes] : kConverters)

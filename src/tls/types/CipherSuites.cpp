@@ -34,9 +34,9 @@ const TCipherSuiteParams kSuites[] = {
 #undef VL_CIPHER_SUITE
 };
 
-constexpr std::size_t kStrongSuites = 11;
 using enum TVlSSLCipherAlgorithm;
-constexpr TVlSSLCipherAlgorithm kDefaultSuites[] = {
+// For each handshake a key of its own, and a cipher that authenticates by itself.
+constexpr TVlSSLCipherAlgorithm kStrongSuites[] = {
     caAES_256_GCM_SHA384,
     caAES_128_GCM_SHA256,
     caCHACHA20_POLY1305_SHA256,
@@ -48,6 +48,8 @@ constexpr TVlSSLCipherAlgorithm kDefaultSuites[] = {
     caECDHE_ECDSA_CHACHA20_POLY1305_SHA256,
     caDHE_RSA_AES_256_GCM_SHA384,
     caDHE_RSA_AES_128_GCM_SHA256,
+};
+constexpr TVlSSLCipherAlgorithm kOtherDefaultSuites[] = {
     caECDHE_RSA_AES_256_CBC_SHA,
     caECDHE_RSA_AES_128_CBC_SHA,
     caECDHE_RSA_AES_256_CBC_SHA384,
@@ -100,9 +102,9 @@ TVlSSLCipherAlgorithm TCipherSuites::NameToCipherSuite(std::string_view name) {
 
 TVlSSLCipherSuites DefaultCipherSuites(bool strongOnly) {
   TVlSSLCipherSuites suites;
-  for (const TVlSSLCipherAlgorithm suite :
-       std::span(kDefaultSuites).first(strongOnly ? kStrongSuites : std::size(kDefaultSuites)))
-    suites.Add({suite});
+  for (const TVlSSLCipherAlgorithm suite : kStrongSuites) suites.Add({suite});
+  if (strongOnly) return suites;
+  for (const TVlSSLCipherAlgorithm suite : kOtherDefaultSuites) suites.Add({suite});
   return suites;
 }
 
