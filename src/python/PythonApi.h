@@ -1,4 +1,4 @@
-// Python's C API, and all that differs between the versions 3.7 to 3.12 that the module is built
+// Python's C API, and all that differs between the versions 3.7 to 3.13 that the module is built
 // for. Every file that needs Python includes this one.
 #pragma once
 

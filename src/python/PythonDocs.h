@@ -57,6 +57,9 @@ ARGUMENTS
     ProxyPassword    The password for the proxy server.
     PoolId           The number of the connection pool to use when pooling is enabled.
     DisablePooling   True to open a connection outside the pools. The default is False.
+    Autocommit       False to end transactions by `commit` and `rollback`. The default is True:
+                     each statement is a transaction of its own.
+    TimeKind         Local (the default) or UTC. The connection only keeps it: values don't change.
 
 RETURN VALUE
 
