@@ -23,7 +23,8 @@ class CMakeBuild(build_ext):
         subprocess.run(["cmake", "-G", "Ninja", "-S", ROOT, "-B", build,
                         "-DCMAKE_BUILD_TYPE=Release",
                         "-DVORNASK_PYTHONS=" + sys.executable], check=True)
-        subprocess.run(["cmake", "--build", build, "--target", "vornask_" + python, "hostfxr"], check=True)
+        subprocess.run(["cmake", "--build", build, "--target", "vornask_" + python, "hostfxr"],
+                       check=True)
 
         module = pathlib.Path(self.get_ext_fullpath(extension.name))
         module.parent.mkdir(parents=True, exist_ok=True)
