@@ -1,5 +1,7 @@
 #include "json/JSONValue.h"
 
+#include <algorithm>
+
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/OperationExceptions.h"
@@ -39,6 +41,17 @@ const TJSONValue& TJSONValue::Root() const {
   return *value;
 }
 
+// Whoever removes one of many doesn't count those behind it anew. That is done here, once they have
+// moved too far to be looked for.
+std::size_t TJSONValue::IndexOf(const TJSONValue& child) const {
+  constexpr std::size_t kFar = 64;
+  std::size_t index = std::min<std::size_t>(child.index_, GetCount() - 1);
+  for (; child.index_ - index < kFar; --index)
+    if (&GetItem(index) == &child) return index;
+  for (std::size_t i = 0; i < GetCount(); ++i) GetItem(i).index_ = i;
+  return child.index_;
+}
+
 TJSONValue::TTree& TJSONValue::Tree() {
   auto& tree = const_cast<TJSONValue&>(Root()).tree_;
   if (!tree) tree = std::make_unique<TTree>();
@@ -53,7 +66,7 @@ void* TJSONValue::GetContext() const {
 std::string TJSONValue::GetPath() const {
   if (!parent_) return tree_ ? tree_->Path : std::string();
   std::string path = parent_->GetPath();
-  AppendName(path, parent_->GetItemName(index_));
+  AppendName(path, parent_->GetItemName(parent_->IndexOf(*this)));
   return path;
 }
 

@@ -63,7 +63,7 @@ class TJSONValue {
     child.index_ = index;
     child.tree_.reset();
   }
-  static std::size_t IndexOf(const TJSONValue& child) { return child.index_; }  // in its parent
+  std::size_t IndexOf(const TJSONValue& child) const;
 
  private:
   // A value lies in memory of its own or in that of a document, which goes with one of its values.
@@ -80,7 +80,7 @@ class TJSONValue {
   TJSONValue* FindBelow(std::string& path, std::string_view name) const;
 
   TJSONValue* parent_ = nullptr;
-  std::uint64_t index_ : 62 = 0;  // in the parent
+  std::uint64_t index_ : 62 = 0;  // in the parent, or some way behind that: see IndexOf
   std::uint64_t memory_ : 2 = Own;
   std::unique_ptr<TTree> tree_;  // of a root that has any of it
 };

@@ -59,9 +59,7 @@ const TJSONPair* TJSONObject::FindPair(std::string_view name) const {
 
 void TJSONObject::RemovePair(const TJSONPair& pair) {
   if (pair.Value->GetParent() != this) return;
-  const std::size_t index = IndexOf(*pair.Value);
-  pairs_.erase(pairs_.begin() + static_cast<std::ptrdiff_t>(index));
-  for (std::size_t i = index; i < pairs_.size(); ++i) Adopt(*pairs_[i].Value, i);
+  pairs_.erase(pairs_.begin() + static_cast<std::ptrdiff_t>(IndexOf(*pair.Value)));
 }
 
 void TJSONObject::SetItem(std::size_t index, TJSONValuePtr value) {
@@ -103,9 +101,7 @@ std::size_t TJSONArray::AddElement(TJSONValuePtr value) {
 
 void TJSONArray::RemoveElement(const TJSONValue& value) {
   if (value.GetParent() != this) return;
-  const std::size_t index = IndexOf(value);
-  elements_.erase(elements_.begin() + static_cast<std::ptrdiff_t>(index));
-  for (std::size_t i = index; i < elements_.size(); ++i) Adopt(*elements_[i], i);
+  elements_.erase(elements_.begin() + static_cast<std::ptrdiff_t>(IndexOf(value)));
 }
 
 void TJSONArray::SetItem(std::size_t index, TJSONValuePtr value) {

@@ -47,6 +47,20 @@ TEST(VlJson, FindsThePathsOfManyElementsQuickly) {
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
+TEST(VlJson, CountsAnewWhenManyWereRemoved) {
+  TJSONArray array;
+  for (int i = 0; i < 1000; ++i) array.AddElement(std::make_unique<TJSONInt32>(i));
+  for (std::size_t i = 0; i < array.GetCount(); ++i) {  // the even ones
+    array.RemoveElement(array.GetItem(i));
+    EXPECT_EQ(array.GetItem(array.GetCount() - 1).GetPath(), std::to_string(array.GetCount() - 1));
+  }
+  ASSERT_EQ(array.GetCount(), 500u);
+  for (std::size_t i = 0; i < 500; ++i) {
+    EXPECT_EQ(array.GetItem(i).AsString(), std::to_string(2 * i + 1));
+    EXPECT_EQ(array.GetItem(i).GetPath(), std::to_string(i));
+  }
+}
+
 TEST(VlJson, ReplacesValuesAndNames) {
   const auto object = ReadObject(R"({"a":1,"b":[2,3]})");
   object->SetItem(0, std::make_unique<TJSONBoolean>(true));
