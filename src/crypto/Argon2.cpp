@@ -164,13 +164,15 @@ class TArgon2 {
 
 }  // namespace
 
+bool TArgon2Costs::AreValid() const {
+  constexpr std::uint32_t kMostLanes = (1 << 24) - 1;
+  return Passes > 0 && Lanes > 0 && Lanes <= kMostLanes && Memory / (2 * kSliceCount) >= Lanes;
+}
+
 TSecretBytes DeriveKeyWithArgon2(TArgon2Type type, TByteView password, TByteView salt,
                                  const TArgon2Costs& costs, std::size_t size, TByteView secret,
                                  TByteView data) {
-  constexpr std::uint32_t kMostLanes = (1 << 24) - 1;
-  if (costs.Passes == 0 || costs.Lanes == 0 || costs.Lanes > kMostLanes ||
-      costs.Memory / (2 * kSliceCount) < costs.Lanes || size < 4 || salt.size() < 8)
-    throw EVlError(TVlErrorCode::seInvalidInputArgs);
+  if (!costs.AreValid() || size < 4) throw EVlError(TVlErrorCode::seInvalidInputArgs);
   TBlake2b start(TBlake2b::kLargestSize);
   for (const std::uint32_t number : {costs.Lanes, static_cast<std::uint32_t>(size), costs.Memory,
                                      costs.Passes, kVersion, static_cast<std::uint32_t>(type)})

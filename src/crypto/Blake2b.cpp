@@ -41,16 +41,16 @@ TBlake2b::~TBlake2b() {
 
 void TBlake2b::Update(TByteView data) {
   while (!data.empty()) {
-    if (filled_ == block_.size()) AbsorbBlock(false);  // the last one waits for Finish
-    const std::size_t count = std::min(data.size(), block_.size() - filled_);
-    std::copy_n(data.begin(), count, block_.begin() + filled_);
+    if (filled_ == sizeof block_) AbsorbBlock(false);  // the last one waits for Finish
+    const std::size_t count = std::min(data.size(), sizeof block_ - filled_);
+    std::memcpy(reinterpret_cast<std::uint8_t*>(block_.data()) + filled_, data.data(), count);
     filled_ += count;
     data = data.subspan(count);
   }
 }
 
 TSecretBytes TBlake2b::Finish() {
-  std::fill(block_.begin() + filled_, block_.end(), 0);
+  std::memset(reinterpret_cast<std::uint8_t*>(block_.data()) + filled_, 0, sizeof block_ - filled_);
   AbsorbBlock(true);
   static_assert(BitConverter::IsLittleEndian, "The words have their lowest byte first");
   TSecretBytes hash(size_);
@@ -61,8 +61,7 @@ TSecretBytes TBlake2b::Finish() {
 void TBlake2b::AbsorbBlock(bool isLast) {
   absorbed_ += filled_;
   filled_ = 0;
-  std::array<std::uint64_t, 16> words, v;
-  std::memcpy(words.data(), block_.data(), sizeof words);
+  std::array<std::uint64_t, 16> v;
   std::ranges::copy(state_, v.begin());
   std::ranges::copy(kStart, v.begin() + 8);
   v[12] ^= absorbed_;
@@ -71,11 +70,11 @@ void TBlake2b::AbsorbBlock(bool isLast) {
     const auto& order = kOrders[round % std::size(kOrders)];
     for (std::size_t i = 0; i < std::size(kSteps); ++i) {
       const auto [a, b, c, d] = kSteps[i];
-      v[a] += v[b] + words[order[2 * i]];
+      v[a] += v[b] + block_[order[2 * i]];
       v[d] = std::rotr(v[d] ^ v[a], 32);
       v[c] += v[d];
       v[b] = std::rotr(v[b] ^ v[c], 24);
-      v[a] += v[b] + words[order[2 * i + 1]];
+      v[a] += v[b] + block_[order[2 * i + 1]];
       v[d] = std::rotr(v[d] ^ v[a], 16);
       v[c] += v[d];
       v[b] = std::rotr(v[b] ^ v[c], 63);

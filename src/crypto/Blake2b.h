@@ -24,7 +24,7 @@ class TBlake2b {
   void AbsorbBlock(bool isLast);
 
   std::array<std::uint64_t, 8> state_;
-  std::array<std::uint8_t, 128> block_{};
+  std::array<std::uint64_t, 16> block_{};  // its words have their lowest byte first
   std::size_t size_, filled_ = 0;
   std::uint64_t absorbed_ = 0;
 };

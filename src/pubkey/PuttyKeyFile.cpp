@@ -99,6 +99,7 @@ TDerivation ReadDerivation(TFileLines& lines) {
   if (type == std::end(kDerivations) || memory > kMostMemory ||
       std::uint64_t{memory} * passes > kMostWork)
     throw EVlError(TVlErrorCode::seUnsupportedKeyEncryption);
+  if (!derivation.Costs.AreValid()) throw EVlError(TVlErrorCode::seWrongDataFormat);
   derivation.Type = type->second;
   return derivation;
 }
@@ -136,17 +137,19 @@ TFileKeys DeriveKeys(const TPuttyFile& file, std::string_view passphrase) {
   const auto sha1 = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA1);
   const auto hash = [&](TByteView start) {
     sha1->TransformBlock(start);
-    return sha1->TransformFinalBlock(AsBytes(passphrase));
+    TBytes digest = sha1->TransformFinalBlock(AsBytes(passphrase));
+    TSecretBytes key(digest.begin(), digest.end());
+    CleanseMemory(digest.data(), digest.size());
+    return key;
   };
   TFileKeys keys;
   for (const std::uint8_t part : {0, 1}) {  // two digests in a row
-    const TBytes digest = hash(std::array<std::uint8_t, 4>{0, 0, 0, part});
+    const TSecretBytes digest = hash(std::array<std::uint8_t, 4>{0, 0, 0, part});
     keys.Cipher.insert(keys.Cipher.end(), digest.begin(), digest.end());
   }
   keys.Cipher.resize(kCipherKeySize);
   keys.IV.resize(kBlockSize);
-  const TBytes mac = hash(AsBytes("putty-private-key-file-mac-key"));
-  keys.Mac.assign(mac.begin(), mac.end());
+  keys.Mac = hash(AsBytes("putty-private-key-file-mac-key"));
   return keys;
 }
 

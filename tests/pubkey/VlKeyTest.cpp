@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstring>
 #include <map>
+#include <tuple>
 
 #include "../foundation/HexLines.h"
 #include "Workbench.h"
@@ -145,14 +146,20 @@ TEST(VlKey, LimitsTheRoundsThatAFileAsksFor) {
 TEST(VlKey, LimitsTheCostsOfPuttyFiles) {
   const TBytes bytes = test::ReadData("rsa-argon2.ppk");
   const std::string file(bytes.begin(), bytes.end());
-  for (const auto& [name, value] : {std::pair("Argon2-Memory: ", "2000000"),
-                                    {"Argon2-Passes: ", "1000000"},
-                                    {"Key-Derivation: ", "Argon3"}}) {
+  using enum TVlErrorCode;
+  const std::tuple<const char*, const char*, TVlErrorCode> cases[] = {
+      {"Argon2-Memory: ", "2000000", seUnsupportedKeyEncryption},
+      {"Argon2-Passes: ", "1000000", seUnsupportedKeyEncryption},
+      {"Key-Derivation: ", "Argon3", seUnsupportedKeyEncryption},
+      {"Argon2-Memory: ", "7", seWrongDataFormat},  // less than a lane needs
+      {"Argon2-Passes: ", "0", seWrongDataFormat},
+      {"Argon2-Passes: ", "-1", seWrongDataFormat},
+      {"Argon2-Parallelism: ", "0", seWrongDataFormat}};
+  for (const auto& [name, value, code] : cases) {
     std::string changed = file;
     const std::size_t start = changed.find(name) + std::strlen(name);
     changed.replace(start, changed.find('\n', start) - start, value);
-    ExpectError(TVlErrorCode::seUnsupportedKeyEncryption,
-                [&] { TVlKey::ImportFrom(AsBytes(changed), "s3cret"); });
+    ExpectError(code, [&] { TVlKey::ImportFrom(AsBytes(changed), "s3cret"); });
   }
 }
 
