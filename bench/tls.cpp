@@ -1,5 +1,6 @@
 // Times TLS between two ends on this machine, and OpenSSL's library doing the same: throughput with
-// AES-128-GCM, and full and resumed handshakes. The ratio is what to compare between two versions.
+// AES-128-GCM, and full and resumed handshakes. It counts the CPU time of both ends, which depends
+// less on what else the machine does. The ratio is what to compare between two versions.
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <openssl/pem.h>
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -23,8 +25,6 @@
 
 namespace vornask {
 namespace {
-
-using TClock = std::chrono::steady_clock;
 
 constexpr std::size_t kBytes = std::size_t{512} << 20, kPart = 64 << 10;
 constexpr int kHandshakes = 300, kRuns = 5;
@@ -147,8 +147,16 @@ class TTheirs final : public TContestant {
       throw std::runtime_error("no listener");
     ::getsockname(listener_, reinterpret_cast<sockaddr*>(&address_), &size);
     thread_ = std::thread([this] {
-      for (int socket; (socket = ::accept(listener_, nullptr, nullptr)) != -1; ::close(socket))
-        Serve(socket);
+      // A thread for each connection, as on our side. They come one after another.
+      std::thread last;
+      for (int socket; (socket = ::accept(listener_, nullptr, nullptr)) != -1;) {
+        if (last.joinable()) last.join();
+        last = std::thread([this, socket] {
+          Serve(socket);
+          ::close(socket);
+        });
+      }
+      if (last.joinable()) last.join();
     });
   }
   ~TTheirs() override {
@@ -216,10 +224,16 @@ class TTheirs final : public TContestant {
   std::thread thread_;
 };
 
+double GetCpuSeconds() {
+  timespec time{};
+  ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
 double Measure(const std::function<void()>& action) {
-  const auto start = TClock::now();
+  const double start = GetCpuSeconds();
   action();
-  return std::chrono::duration<double>(TClock::now() - start).count();
+  return GetCpuSeconds() - start;
 }
 
 // By turns, so that whatever else the machine does slows both down.

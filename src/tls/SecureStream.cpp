@@ -9,6 +9,16 @@ namespace vornask {
 
 using namespace std::chrono_literals;
 
+namespace {
+
+// Null without one; it lives as long as its connection.
+std::shared_ptr<TQXVioTcp> GetSocket(const std::shared_ptr<TCustomSecureConnection>& connection) {
+  auto* const socket = connection ? dynamic_cast<TQXVioTcp*>(&connection->GetVio()) : nullptr;
+  return socket ? std::shared_ptr<TQXVioTcp>(connection, socket) : nullptr;
+}
+
+}  // namespace
+
 void TSecureStream::End() noexcept {
   Leave(&TCustomSecureConnection::Close);
   EndConnection();
@@ -131,6 +141,38 @@ void TSecureStream::SetAsyncReceive(std::function<bool()> onReadable) {
 }
 
 void TSecureStream::Renegotiate() { UseConnection()->Renegotiate(); }
+
+std::size_t TSecureStream::GetAvailable() const {
+  const auto connection = GetConnection();
+  const TSecureController* const controller = connection ? connection->GetController() : nullptr;
+  return controller ? controller->GetAvailable() : 0;
+}
+
+std::string TSecureStream::GetLocalAddress() const {
+  const auto socket = GetSocket(GetConnection());
+  return socket ? socket->GetLocalAddress() : std::string();
+}
+
+int TSecureStream::GetLocalPort() const {
+  const auto socket = GetSocket(GetConnection());
+  return socket ? socket->GetLocalPort() : 0;
+}
+
+std::string TSecureStream::GetRemoteAddress() const {
+  const auto socket = GetSocket(GetConnection());
+  return socket ? socket->GetRemoteAddress() : std::string();
+}
+
+int TSecureStream::GetRemotePort() const {
+  const auto socket = GetSocket(GetConnection());
+  return socket ? socket->GetRemotePort() : 0;
+}
+
+bool TSecureStream::SetSocketOption(int level, int option, int value) {
+  const auto socket = GetSocket(GetConnection());
+  if (socket) socket->SetSocketOption(level, option, value);
+  return socket != nullptr;
+}
 
 std::optional<TVlSSLSessionInfo> TSecureStream::GetSessionInfo() const {
   const auto connection = GetConnection();

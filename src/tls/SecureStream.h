@@ -8,6 +8,7 @@
 #include <mutex>
 #include <optional>
 #include <span>
+#include <string>
 
 #include "net/AsyncEvents.h"
 #include "net/QXVio.h"
@@ -54,6 +55,14 @@ class TSecureStream : public TQXVio {
   void Close() noexcept override;
   void SetAsyncReceive(std::function<bool()> onReadable) override;
   void Renegotiate();
+  std::size_t GetAvailable() const;  // decrypted bytes that a read finds without waiting
+
+  // Of the socket. Where something else carries the bytes: empty, 0 and false.
+  std::string GetLocalAddress() const;
+  int GetLocalPort() const;
+  std::string GetRemoteAddress() const;
+  int GetRemotePort() const;
+  bool SetSocketOption(int level, int option, int value);
 
   std::optional<TVlSSLSessionInfo> GetSessionInfo() const;         // nothing while plain
   std::shared_ptr<TCustomSecureConnection> GetConnection() const;  // null before the first one

@@ -64,6 +64,12 @@ TEST_F(VlSSLClient, SendsAndReceivesUntilTheOtherSideLeaves) {
   TVlSSLClient client;
   ConnectSecurely(client);
   EXPECT_EQ(Ask(client), "ping\n");
+  EXPECT_EQ(client.GetAvailable(), 0u);
+  EXPECT_EQ(client.GetRemoteAddress(), "127.0.0.1");
+  EXPECT_EQ(client.GetRemotePort(), port_);
+  EXPECT_EQ(client.GetLocalAddress(), "127.0.0.1");
+  EXPECT_GT(client.GetLocalPort(), 0);
+  EXPECT_TRUE(client.SetSocketOption(SOL_SOCKET, SO_KEEPALIVE, 1));
   EXPECT_TRUE(client.GetConnected());
   client.Write(AsBytes("GET /\r\n\r\n"));
   EXPECT_EQ(ReadAll(client), "HTTP/1.0 200 OK\r\n\r\nIt works\n");
