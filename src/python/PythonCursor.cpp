@@ -101,7 +101,9 @@ bool TPythonCursor::IsQuery() const {
 bool TPythonCursor::ReturnsRows() const { return RecordSet().CommandIsCursor() || IsQuery(); }
 
 bool TPythonCursor::IsReusable() const {
-  return !statement_->SQL.empty() && RecordSet().GetPrepared() &&
+  constexpr std::size_t kLongest = 16384;  // rows written into an INSERT, say, which rarely return
+  return !statement_->SQL.empty() && statement_->SQL.size() <= kLongest &&
+         RecordSet().GetPrepared() &&
          (ReturnsRows() || ChangesRowsOnly(RecordSet().GetCommand().GetParsedSQLType())) &&
          RecordSet().GetMapRules().Count() == 0 &&
          statement_->Age == connection_->GetStatementAge() &&

@@ -248,13 +248,14 @@ after = measure()
 growth = [b - a for a, b in zip(before, after)]
 assert growth[0] < 50 and growth[1] < 100 and growth[2] < 20000 and growth[3] < 4000, growth""")
 
-    def test_queries_kept_for_other_cursors_hold_no_large_parameters(self):
+    def test_statements_kept_for_other_cursors_hold_nothing_large(self):
         run("""
 import resource, vornask
 connection = vornask.connect("Server=:memory:")
 def peak(number):
     for value in ("x" * 3000000, b"x" * 3000000):
         connection.cursor().execute("SELECT length(?) + %d" % number, (value,))
+    connection.cursor().execute("SELECT %d /* %s */" % (number, "x" * 3000000))
     return resource.getrusage(resource.RUSAGE_SELF).ru_maxrss
 before = peak(0)
 growth = max(map(peak, range(1, 15))) - before
