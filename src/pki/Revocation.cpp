@@ -14,19 +14,16 @@ using enum TVlCRLReason;
 class TRevocationCheck {
  public:
   TRevocationCheck(const TVlCertificate& certificate, const TVlCertificate& issuer,
-                   const TChainCheck& check, TVlCertificateStatusSet& status, std::string& missing)
-      : certificate_(certificate),
-        issuer_(issuer),
-        check_(check),
-        status_(status),
-        missing_(missing) {}
+                   const TChainCheck& check)
+      : certificate_(certificate), issuer_(issuer), check_(check) {}
 
-  void Run() {
+  void Run(TVlCertificateStatusSet& status, std::string& missing) {
     const TVlExtensions& extensions = certificate_.GetExtensions();
     const auto* points = extensions.Find<TVlCertCRLDistributionPointsExtension>();
     if (!points || points->Points.empty()) return;
     const auto* freshest = extensions.Find<TVlCertFreshestCRLExtension>();
-    TVlCRLReasons covered;  // a list may speak of some reasons only
+    TVlCertificateStatusSet faults;  // they don't count if other points have what is needed
+    TVlCRLReasons covered;           // a list may speak of some reasons only
     for (std::size_t i = 0; i < points->Points.size(); ++i) {
       const TVlCRLDistributionPoint& point = points->Points[i];
       const TCRLPtr list = Obtain(point);
@@ -34,20 +31,23 @@ class TRevocationCheck {
         AddMissing(point);
         continue;
       }
-      covered = covered | list->GetReasons(point);
-      if (!IsFullListFor(*list, point)) status_.Add(csCRLIsNotValid);
+      faults_ = {};
+      if (!IsFullListFor(*list, point)) faults_.Add(csCRLIsNotValid);
       CheckList(*list);
       reason_ = list->FindRevocation(certificate_);
       if (freshest && i < freshest->Points.size()) CheckDelta(*list, freshest->Points[i]);
       if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
         for (const TVlCRLDistributionPoint& delta : own->Points) CheckDelta(*list, delta);
+      faults = faults | faults_;
       if (reason_ && reason_ != crRemoveFromCRL) {
-        status_.Add(csCertificateIsRevoked);
+        status = status | faults | TVlCertificateStatusSet{csCertificateIsRevoked};
         return;
       }
+      if (faults_.IsEmpty()) covered = covered | list->GetReasons(point);
       if (covered == kAllCRLReasons) return;
     }
-    status_.Add(csCRLNotFound);
+    status = status | (faults.IsEmpty() ? TVlCertificateStatusSet{csCRLNotFound} : faults);
+    missing += (missing.empty() || missing_.empty() ? "" : ", ") + missing_;
   }
 
  private:
@@ -74,12 +74,12 @@ class TRevocationCheck {
 
   void CheckList(const TVlCRL& list) {
     // One that names no next update is the newest there is.
-    if (list.GetNextUpdate() && IsStale(list)) status_.Add(csCRLIsNotValid);
-    if (list.HasUnknownCriticalExtension()) status_.Add(csCRLIsNotValid);
-    list.CheckIssuer(issuer_, status_);
+    if (list.GetNextUpdate() && IsStale(list)) faults_.Add(csCRLIsNotValid);
+    if (list.HasUnknownCriticalExtension()) faults_.Add(csCRLIsNotValid);
+    list.CheckIssuer(issuer_, faults_);
   }
 
-  void AddMissing(const TVlCRLDistributionPoint& point) const {
+  void AddMissing(const TVlCRLDistributionPoint& point) {
     for (const TVlGeneralName& name : point.DistributionPoint)
       missing_ += (missing_.empty() ? "" : ", ") + name.Value;
   }
@@ -87,7 +87,7 @@ class TRevocationCheck {
   // Changes since the last full list. To have none is no fault while the full one holds.
   void CheckDelta(const TVlCRL& base, const TVlCRLDistributionPoint& point) {
     if (point.DistributionPoint.GetCount() == 0) {
-      status_.Add(csCRLIsNotValid);
+      faults_.Add(csCRLIsNotValid);
       return;
     }
     TCRLPtr delta = Ask(point, false);
@@ -95,12 +95,12 @@ class TRevocationCheck {
     if (IsStale(*delta)) delta = Ask(point, true);
     if (!delta) {
       AddMissing(point);
-      status_.Add(csCRLNotFound);
+      faults_.Add(csCRLNotFound);
       return;
     }
     // What it says has been overtaken: it might free whom the full list has revoked since.
     if (delta->GetThisUpdate() < base.GetThisUpdate()) return;
-    if (!base.MatchesDelta(*delta)) status_.Add(csCRLIsNotValid);
+    if (!base.MatchesDelta(*delta)) faults_.Add(csCRLIsNotValid);
     CheckList(*delta);
     const auto reason = delta->FindRevocation(certificate_);
     if (reason && reason_ != crRemoveFromCRL) reason_ = reason;
@@ -109,8 +109,9 @@ class TRevocationCheck {
   const TVlCertificate& certificate_;
   const TVlCertificate& issuer_;
   const TChainCheck& check_;
-  TVlCertificateStatusSet& status_;
-  std::string& missing_;
+  std::string missing_;
+  // Of the point that is looked at
+  TVlCertificateStatusSet faults_;
   std::optional<TVlCRLReason> reason_;
 };
 
@@ -123,7 +124,7 @@ std::string CheckRevocation(std::span<const TCertificatePtr> chain, const TChain
   if (!check.ObtainCRL || !(status & unproven).IsEmpty()) return {};
   std::string missing;
   for (std::size_t i = 0; i + 1 < chain.size(); ++i)
-    TRevocationCheck(*chain[i], *chain[i + 1], check, status, missing).Run();
+    TRevocationCheck(*chain[i], *chain[i + 1], check).Run(status, missing);
   return missing;
 }
 

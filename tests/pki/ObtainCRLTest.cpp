@@ -118,6 +118,29 @@ TEST_F(ObtainCRL, NeedsOneServerOfTwo) {
                "The CRL is not found: http://first.example, http://second.example");
 }
 
+TEST_F(ObtainCRL, NeedsOneValidListOfTwo) {
+  const std::string first = "http://first.example", second = "http://second.example";
+  const std::vector<TCertificatePtr> chain = {
+      MakeCertificate(
+          "server", {.Issuer = &root_,
+                     .Extensions = {{"crlDistributionPoints", "URI:" + first + ",URI:" + second}}})
+          .Import(),
+      root_.Import()};
+  const TBytes expired = MakeList(root_, {.NextUpdate = kNow - 1s});
+  const auto check = [&](const TBytes& firstList, const TBytes& secondList) {
+    TVlMemoryStorage cache;
+    TCRLSources sources{.Cache = &cache};
+    sources.Download = [&](const TDownloadRequest& request) {
+      return request.Url == first ? firstList : secondList;
+    };
+    return TVlCertificateChain::VerifyChain(
+        chain, true, {.Now = kNow, .ObtainCRL = MakeCRLProvider(std::move(sources))});
+  };
+  EXPECT_EQ(check(expired, published_), TStatus());
+  EXPECT_EQ(check(published_, expired), TStatus());
+  EXPECT_EQ(check(expired, expired), TStatus{csCRLIsNotValid});
+}
+
 TEST_F(ObtainCRL, RenewsTheCopyOfAStorageThatHasOne) {
   TVlMemoryStorage storage;
   const std::string name = GetCacheName(kAddress);
