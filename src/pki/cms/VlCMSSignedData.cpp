@@ -1,10 +1,11 @@
 #include "pki/cms/VlCMSSignedData.h"
 
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <set>
 #include <span>
+#include <string>
+#include <vector>
 
 #include "foundation/StreamUtils.h"
 #include "foundation/VlErrors.h"
@@ -12,48 +13,54 @@
 namespace vornask {
 namespace {
 
-// The certificates of a message, of which a writer can put thousands beside as many signers.
+// The certificates of a message, of which a writer can put thousands beside as many signers. The
+// first that is meant counts.
 class TCertificateIndex {
  public:
   explicit TCertificateIndex(std::span<const TCertificatePtr> certificates) {
     for (const TCertificatePtr& certificate : certificates) {
-      Add(HashOf(certificate->GetIssuerName(), certificate->GetSerialNumber()), certificate);
+      byIssuer_.emplace(KeyOf(certificate->GetIssuerName(), certificate->GetSerialNumber()),
+                        certificate);
       try {
-        Add(HashOf({}, certificate->GetSubjectKeyIdentifier()), certificate);
+        byKeyIdentifier_.emplace(certificate->GetSubjectKeyIdentifier(), certificate);
       } catch (const EVlError&) {  // it can't be read, so nobody means it by that
       }
     }
+    byKeyIdentifier_.erase("");
   }
 
-  // The first that is meant; null for none.
   TCertificatePtr Find(const TVlCMSSubjectIdentifier& who) const {
-    const bool hasSerialNumber =
-        who.IdentifierType == TVlCMSSubjectIdentifierType::sitIssuerAndSerialNumber;
-    const auto [first, last] =
-        certificates_.equal_range(hasSerialNumber ? HashOf(who.Issuer, who.SerialNumber)
-                                                  : HashOf({}, who.SubjectKeyIdentifier));
-    const auto found = std::find_if(
-        first, last, [&](const auto& entry) { return who.MatchesCertificate(*entry.second); });
-    return found == last ? nullptr : found->second;
+    return who.IdentifierType == TVlCMSSubjectIdentifierType::sitIssuerAndSerialNumber
+               ? FindIn(byIssuer_, KeyOf(who.Issuer, who.SerialNumber))
+               : FindIn(byKeyIdentifier_, who.SubjectKeyIdentifier);
   }
 
  private:
-  // The attributes of a level may stand in any order.
-  static std::size_t HashOf(const TVlDistinguishedName& issuer, std::string_view text) {
-    const std::hash<std::string_view> hash;
-    std::size_t all = hash(text);
+  using TKey = std::vector<std::string>;
+
+  // The same for equal names only: the attributes of a level may stand in any order.
+  static TKey KeyOf(const TVlDistinguishedName& issuer, const std::string& serialNumber) {
+    TKey key = {serialNumber};
     for (const TVlRelativeDistinguishedName& level : issuer.Levels) {
-      all *= 31;
+      const auto start = static_cast<std::ptrdiff_t>(key.size());
       for (const TVlASN1Attribute& attribute : level.Attributes)
-        all += hash(AsText(attribute.Value.GetEncodedData()));
+        key.push_back(attribute.OId.GetValue() + " " +
+                      std::string(AsText(attribute.Value.GetEncodedData())));
+      std::sort(key.begin() + start, key.end());
+      key.emplace_back();  // the level's end
     }
-    return all;
-  }
-  void Add(std::size_t hash, const TCertificatePtr& certificate) {
-    certificates_.emplace(hash, certificate);
+    return key;
   }
 
-  std::multimap<std::size_t, TCertificatePtr> certificates_;
+  template <class Key>
+  static TCertificatePtr FindIn(const std::map<Key, TCertificatePtr>& certificates,
+                                const Key& key) {
+    const auto found = certificates.find(key);
+    return found == certificates.end() ? nullptr : found->second;
+  }
+
+  std::map<TKey, TCertificatePtr> byIssuer_;
+  std::map<std::string, TCertificatePtr> byKeyIdentifier_;
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <ctime>
 
 #include "People.h"
+#include "pki/asn1/ASN1Builder.h"
 #include "pki/cms/VlCMSSignedData.h"
 
 namespace vornask {
@@ -162,6 +163,60 @@ TEST(VlCMSSignedData, FindsTheCertificatesOfManySigners) {
       return signature.Certificate && signature.Certificate->GetSubject() == "ec";
     }));
   }
+}
+
+TEST(VlCMSSignedData, TellsManyIssuersApartThatHaveTheSameValues) {
+  const TCertificatePtr person = ReadPerson("ec");
+  TVlCMSSignedData data = SignedBy(TVlCMSSignerInfo(person));
+  TVlCMSSignature signature = data.GetSignatures().front();
+  data.GetSignatures().clear();
+  TVlASN1Compiler certificate;
+  ASSERT_TRUE(
+      certificate.ParseData(TVlASN1Description::asn1_CERTIFICATE_DESC, person->GetRawData()));
+  std::string types = "3456789";
+  do {
+    TVlDistinguishedName& issuer = signature.Sid.Issuer;
+    issuer.Levels.clear();
+    for (const char type : types)
+      issuer.AddAttribute(std::string("2.5.4.") + type, "x", TVlASN1DataType::dtUTF8String);
+    certificate.GetValueByName("Issuer").SetEncodedData(issuer.Encode());
+    data.Certificates.push_back(TVlCertificate::Import(certificate.Build()));
+    data.GetSignatures().push_back(signature);
+  } while (std::ranges::next_permutation(types).found);
+  const TBytes message = data.Encode(true);
+  const std::clock_t start = std::clock();
+  data.Decode(message);
+  EXPECT_LT(std::clock() - start, 4 * CLOCKS_PER_SEC);
+  EXPECT_TRUE(std::ranges::all_of(data.GetSignatures(), [](const TVlCMSSignature& found) {
+    return found.Certificate && found.Certificate->GetIssuerName() == found.Sid.Issuer;
+  }));
+}
+
+TBytes Element(std::uint8_t tag, std::initializer_list<TBytes> parts) {
+  TBytes content;
+  for (const TBytes& part : parts) content.insert(content.end(), part.begin(), part.end());
+  return TASN1Builder::BuildElement(tag, content);
+}
+
+TEST(VlCMSSignedData, MayCarryALongRevocationList) {
+  const auto oid = [](std::string_view value) {
+    return TVlASN1Value(TVlASN1DataType::dtObjectIdentifier, value).GetEncodedData();
+  };
+  const TBytes number = {0x02, 0x01, 0x01}, time = Element(0x17, {Bytes("260101000000Z")}),
+               entry = Element(0x30, {number, time}), algorithm = Element(0x30, {oid("1.2.3")});
+  TBytes entries;
+  for (int i = 0; i < 300'000; ++i) entries.insert(entries.end(), entry.begin(), entry.end());
+  const TBytes list =
+      Element(0x30, {Element(0x30, {algorithm, Element(0x30, {}), time, Element(0x30, {entries})}),
+                     algorithm,
+                     {0x03, 0x01, 0x00}});
+  const TBytes content = Element(0x30, {number, Element(0x31, {}), Element(0x30, {oid(kDataType)}),
+                                        Element(0xA1, {list}), Element(0x31, {})});
+  TVlCMSSignedData data;
+  EXPECT_EQ(ErrorOf([&] {
+              data.Decode(Element(0x30, {oid(kSignedDataType), Element(0xA0, {content})}));
+            }),
+            std::nullopt);
 }
 
 TEST(VlCMSSignedData, RefusesWhatItCannotRead) {
