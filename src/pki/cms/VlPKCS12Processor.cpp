@@ -30,6 +30,9 @@ constexpr int kMaxDepth = 16;  // of bags within bags
 
 [[noreturn]] void RaiseContext() { throw EVlError(TVlErrorCode::seWrongPKCS12Context); }
 
+// To the key derivation, an empty password isn't the same as none.
+std::string_view OrEmpty(std::string_view password) { return password.data() ? password : ""; }
+
 TVlASN1Compiler Parse(TVlASN1Description description, TByteView bytes) {
   TVlASN1Compiler compiler;
   try {
@@ -133,9 +136,13 @@ void TVlPKCS12Processor::ImportFromFile(const std::string& fileName, std::string
   ImportFrom(file, password);
 }
 
+void TVlPKCS12Processor::ParseSafeContents(TByteView contents, std::string_view password) {
+  rounds_ = {};
+  ParseBags(contents, OrEmpty(password));
+}
+
 void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
-  // To the key derivation, an empty password isn't the same as none.
-  if (password.data() == nullptr) password = "";
+  password = OrEmpty(password);
   KeyBags.clear();
   CertificateBags.clear();
   CRLBags.clear();
@@ -176,21 +183,20 @@ void TVlPKCS12Processor::ReadContent(const TVlLexemInfo& contentInfo, std::strin
   const std::string type = contentInfo.GetValueByName("ContentType").GetAsOID();
   const TVlLexemInfo& content = contentInfo.GetValueByName("Content");
   if (type == kDataType) {
-    ParseSafeContents(ReadOctets(content), password);
+    ParseBags(ReadOctets(content), password);
   } else if (type == kEncryptedDataType) {
-    ParseSafeContents(DecryptContent(content.ViewAsBytes(), password, rounds_), password);
+    ParseBags(DecryptContent(content.ViewAsBytes(), password, rounds_), password);
   } else if (type == kEnvelopedDataType) {
     if (!CertificateEnc) throw EVlError(TVlErrorCode::seCertificateEncNotSet);
     TVlCMSEnvelopedData data;
     data.Decode(contentInfo.ViewEncodedData());
-    ParseSafeContents(data.Decrypt(*CertificateEnc), password);
+    ParseBags(data.Decrypt(*CertificateEnc), password);
   } else {
     RaiseContext();
   }
 }
 
-void TVlPKCS12Processor::ParseSafeContents(TByteView contents, std::string_view password,
-                                           int depth) {
+void TVlPKCS12Processor::ParseBags(TByteView contents, std::string_view password, int depth) {
   if (depth > kMaxDepth) RaiseContext();
   const TVlASN1Compiler safe = Parse(TVlASN1Description::asn1_SAFE_CONTENTS_DESC_EX, contents);
   for (const TVlLexemInfo& node : safe.GetValueByName("SafeBags").GetItems())
@@ -213,7 +219,7 @@ void TVlPKCS12Processor::ParseBag(const TVlLexemInfo& node, std::string_view pas
   else if (id == kSecretBag)
     AddBag(SecretBags, std::make_shared<const TVlPKCS12Secret>(ReadSecret(value)), attributes);
   else if (id == kSafeContentsBag)
-    ParseSafeContents(value, password, depth + 1);
+    ParseBags(value, password, depth + 1);
 }
 
 void TVlPKCS12Processor::PairKeysWithCertificates() {

@@ -45,14 +45,12 @@ class TVlPKCS12Processor {
   void ImportFrom(TByteView file, std::string_view password);
   void ImportFromFile(const std::string& fileName, std::string_view password);
   // Adds what a SafeContents holds, which came another way.
-  void ParseSafeContents(TByteView contents, std::string_view password) {
-    ParseSafeContents(contents, password, 0);
-  }
+  void ParseSafeContents(TByteView contents, std::string_view password);
 
  private:
   TBytes ReadAuthenticatedSafe(const TVlLexemInfo& authSafe) const;
   void ReadContent(const TVlLexemInfo& contentInfo, std::string_view password);
-  void ParseSafeContents(TByteView contents, std::string_view password, int depth);
+  void ParseBags(TByteView contents, std::string_view password, int depth = 0);
   void ParseBag(const TVlLexemInfo& node, std::string_view password, int depth);
   void PairKeysWithCertificates();
 

@@ -148,6 +148,20 @@ TEST(VlPKCS12Processor, PairsByKeyWhatHasNoIdentifier) {
   EXPECT_EQ(file.CertificateBags.size(), 3U);
 }
 
+TEST(VlPKCS12Processor, TakesAMissingPasswordForAnEmptyOne) {
+  if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
+  const TWorkbench bench;
+  ASSERT_TRUE(
+      bench.Run("openssl pkcs8 -topk8 -v1 PBE-SHA1-3DES -passout pass: -outform DER"
+                " -out key -in " +
+                PathOf("rsa")));
+  const TBytes bags = Sequence({Bag("1.2.840.113549.1.12.10.1.2", bench.Read("key"))});
+  EXPECT_EQ(Import(File(ContentInfo(Sequence({ContentInfo(bags)}))), {}).KeyBags.size(), 1U);
+  TVlPKCS12Processor processor;
+  processor.ParseSafeContents(bags, {});
+  EXPECT_EQ(processor.KeyBags.size(), 1U);
+}
+
 TEST(VlPKCS12Processor, ReadsFilesForACertificate) {
   const TCertificatePtr rsa = ReadPerson("rsa");
   TVlCMSEnvelopedData enveloped;
