@@ -77,9 +77,9 @@ TVlASN1Compiler TVlCertificateExtension::DecodeValue(TVlASN1Description descript
 TVlExtensions TVlExtensions::Parse(const TVlLexemInfo& node) {
   TVlExtensions extensions;
   for (const TVlLexemInfo& field : node.GetItems())
-    extensions.extensions_.Add(TVlCertificateExtension::Create(
-        field.GetValueByName("ExtnID").GetAsOID(), field.GetValueByName("Critical").GetAsBoolean(),
-        field.GetValueByName("ExtnValue").GetAsBytes()));
+    extensions.Add(TVlCertificateExtension::Create(field.GetValueByName("ExtnID").GetAsOID(),
+                                                   field.GetValueByName("Critical").GetAsBoolean(),
+                                                   field.GetValueByName("ExtnValue").GetAsBytes()));
   return extensions;
 }
 

@@ -37,18 +37,10 @@ class TVlCertificateExtension : public TVlPersistentValue<TVlCertificateExtensio
 template <class Extension, class Base = TVlCertificateExtension>
 using TExtension = TVlPersistentValue<Extension, Base>;
 
-class TVlExtensions {
+class TVlExtensions : public TVlPersistentObjectList<TVlCertificateExtension> {
  public:
   // In the order of the field, an extension for each. One that can't be decoded throws.
   static TVlExtensions Parse(const TVlLexemInfo& node);
-
-  std::size_t GetCount() const { return extensions_.GetCount(); }
-  void SetExtension(std::size_t index, std::unique_ptr<TVlCertificateExtension> extension) {
-    extensions_.SetItem(index, std::move(extension));
-  }
-  const TVlCertificateExtension& operator[](std::size_t index) const { return extensions_[index]; }
-  auto begin() const { return extensions_.begin(); }
-  auto end() const { return extensions_.end(); }
 
   // The first one of exactly this class, or null.
   template <class Extension>
@@ -59,8 +51,6 @@ class TVlExtensions {
 
  private:
   const TVlCertificateExtension* FindExtensionByClass(const std::type_info& type) const;
-
-  TVlPersistentObjectList<TVlCertificateExtension> extensions_;
 };
 
 }  // namespace vornask
