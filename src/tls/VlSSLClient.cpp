@@ -53,7 +53,7 @@ TChain FindChainOf(std::span<const TByteView> authorities, TVlStorage& storage) 
   if (authorities.empty()) return {};
   std::vector<TChain> chains;
   for (const std::string& name : storage.GetCertificates().GetNames()) {
-    const TCertificatePtr certificate = storage.GetCertificates().FindItem(name);
+    const TCertificatePtr certificate = FindOwnCertificate(storage, name);
     if (HasPrivateKey(certificate)) chains.push_back(GetChain(certificate, storage));
   }
   for (const TByteView authority : authorities) {

@@ -398,7 +398,7 @@ TEST(VlSSLClientCertificate, IsShownWithItsIssuersToAServerThatKnowsOnlyTheRoot)
   SSL_CTX_set_verify(server.GetContext(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
                      nullptr);
   for (const auto& [from, name] :
-       {std::pair(&storage, "leaf"), {&storage, ""}, {&reopened, "leaf"}}) {
+       {std::pair(&storage, "leaf"), {&storage, ""}, {&reopened, "leaf"}, {&reopened, ""}}) {
     TVlSSLClientOptions options;
     options.TrustServerCertificate = true;
     options.Storage = from;
