@@ -54,7 +54,6 @@ TEST(VlStorage, KeepsEachItemInAFile) {
   EXPECT_EQ(ErrorOf([&] { again.GetCertificates().ItemByName("server"); }), seObjectNotFound);
 }
 
-// Files of others bring names along.
 TEST(VlStorage, GivesItsSettingsToAnother) {
   TTemporaryStorage directory;
   TVlFileStorage& storage = directory.Open("secret");
@@ -75,6 +74,7 @@ TEST(VlStorage, GivesItsSettingsToAnother) {
   EXPECT_TRUE(other.GetReadOnly());
 }
 
+// Files of others bring names along.
 TEST(VlStorage, WritesNowhereElse) {
   TTemporaryStorage directory;
   for (const std::string& name : {std::string("../outside"), std::string("/tmp/outside"),
