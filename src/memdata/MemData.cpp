@@ -216,12 +216,13 @@ TRecordBuffer TMemData::GetRecord() {
 }
 
 void TMemData::InsertRecord(TRecordBuffer buffer) {
-  if (!GetCachedUpdates() && InsertRecordHook) InsertRecordHook(buffer.Record());
-  const bool passesFilter = Examine(buffer);
+  const bool isSent = !GetCachedUpdates() && InsertRecordHook;
+  if (isSent) InsertRecordHook(buffer.Record());
+  const TVerdict verdict = Examine(buffer, isSent);
   TItemHeader* item = Store().Blocks.AllocItem();
   Store().Items.Insert(item, GetBOF() ? Store().Items.First() : position_.Item);
   if (KeepsChanges()) Store().Changes.NoteInsert(item);
-  ReplaceRecord(item, std::move(buffer), passesFilter);
+  ReplaceRecord(item, std::move(buffer), verdict);
   SetCurrentItem(item);
 }
 
@@ -232,10 +233,11 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
   Assert(HasCurrentRecord(), daconsts::sRecordRequired);
-  if (!GetCachedUpdates() && UpdateRecordHook) UpdateRecordHook(buffer.Record());
-  const bool passesFilter = Examine(buffer);
+  const bool isSent = !GetCachedUpdates() && UpdateRecordHook;
+  if (isSent) UpdateRecordHook(buffer.Record());
+  const TVerdict verdict = Examine(buffer, isSent);
   if (KeepsChanges()) Store().Changes.NoteUpdate(position_.Item);
-  ReplaceRecord(position_.Item, std::move(buffer), passesFilter);
+  ReplaceRecord(position_.Item, std::move(buffer), verdict);
 }
 
 void TMemData::DeleteRecord() {
@@ -253,38 +255,41 @@ void TMemData::DeleteRecord() {
   if (isLast && keepsOneBlock) GetNextRecord();
 }
 
-// A hook or the filter may throw, so that they see new values before anything changes.
-bool TMemData::Examine(const TRecordBuffer& buffer) {
+TMemData::TVerdict TMemData::Examine(const TRecordBuffer& buffer, bool isInDatabase) {
   buffer.CheckIsCurrent();
-  CalculateFields(buffer.Record());
-  const bool passesFilter = PassesFilter(buffer.Record());
+  TVerdict verdict;
+  try {
+    CalculateFields(buffer.Record());
+    verdict.PassesFilter = PassesFilter(buffer.Record());
+  } catch (...) {
+    if (!isInDatabase) throw;
+    verdict.Failure = std::current_exception();
+  }
   buffer.CheckIsCurrent();
-  return passesFilter;
+  return verdict;
 }
 
-void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, bool passesFilter) {
+void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, const TVerdict& verdict) {
   buffer.MoveTo(item->Record());
-  Store().Items.SetVisible(item, passesFilter && Store().Changes.IsShown(item));
+  Store().Items.SetVisible(item, verdict.PassesFilter && Store().Changes.IsShown(item));
   Store().Sort.Place(item, *this);
+  if (verdict.Failure) std::rethrow_exception(verdict.Failure);
 }
 
 void TMemData::PutRecord(TRecordBuffer buffer) {
   CurrentRecord();  // which may move on
-  const bool passesFilter = Examine(buffer);
-  ReplaceRecord(position_.Item, std::move(buffer), passesFilter);
+  const TVerdict verdict = Examine(buffer, true);
+  ReplaceRecord(position_.Item, std::move(buffer), verdict);
 }
 
 void TMemData::PutRecordUnmodified(TRecordBuffer buffer) {
   CurrentRecord();  // which may move on
-  const bool passesFilter = Examine(buffer);
+  const TVerdict verdict = Examine(buffer, true);
   Store().Changes.Forget(position_.Item);
-  ReplaceRecord(position_.Item, std::move(buffer), passesFilter);
+  ReplaceRecord(position_.Item, std::move(buffer), verdict);
 }
 
-void TMemData::ItemChanged(TItemHeader* item) {
-  CalculateFields(Store().RecordOf(item));
-  Store().Items.SetVisible(item, IsShown(item));
-}
+void TMemData::ItemChanged(TItemHeader* item) { Store().Items.SetVisible(item, IsShown(item)); }
 
 void TMemData::ItemReplaced(TItemHeader* item) {
   ItemChanged(item);
@@ -368,8 +373,8 @@ void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
   ApplyRecordHook(applied);
   if (!Store().Changes.Contains(number)) return;  // the hook took the change back
   if (kind == ukInsert || (kind == ukUpdate && action != urSkip)) {
-    const bool passesFilter = Examine(newValues);
-    ReplaceRecord(item, std::move(newValues), passesFilter);
+    const TVerdict verdict = Examine(newValues, true);
+    ReplaceRecord(item, std::move(newValues), verdict);
   }
 }
 

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <string_view>
@@ -73,9 +74,7 @@ class TMemData : public TData, private TCacheOwner {
   // so. An open data set reads a new text at once; FilterUpdated makes new answers count.
   void SetFilterText(std::string_view text);
   const std::string& GetFilterText() const { return Store().Filter.Text; }
-  const TExpressionNode* GetFilterRoot() const {
-    return Store().Filter.Root();
-  }  // null without one
+  const TExpressionNode* GetFilterRoot() const { return Store().Filter.Root(); }  // null: none
   std::function<bool(TRecord)> FilterRecordHook;
   virtual void FilterUpdated();
   // Computes the calculated fields of a record that is new or changed.
@@ -155,10 +154,18 @@ class TMemData : public TData, private TCacheOwner {
   void CalculateFields(TRecord record);
   bool PassesFilter(TRecord record);
   bool IsShown(TItemHeader* item);
-  bool Examine(const TRecordBuffer& buffer);  // computes its fields; does it pass the filter?
+
+  // What the hooks and the filter say of new values.
+  struct TVerdict {
+    bool PassesFilter = false;
+    std::exception_ptr Failure = nullptr;
+  };
+  // Computes their calculated fields too. A failure refuses values that are only in memory; those
+  // that the database has are kept, hidden, and ReplaceRecord ends in the failure.
+  TVerdict Examine(const TRecordBuffer& buffer, bool isInDatabase);
 
   TRecordBuffer CopyOf(TItemHeader* item) const;
-  void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, bool passesFilter);
+  void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, const TVerdict& verdict);
   void ItemChanged(TItemHeader* item) override;
   void ItemReplaced(TItemHeader* item) override;
   void RemoveItem(TItemHeader* item) override;

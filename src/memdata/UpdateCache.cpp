@@ -120,11 +120,13 @@ bool TUpdateCache::Revert(TItemHeader* item, TCacheOwner& owner) {
   if (!change) return false;
   if (change->Status == isAppended) {
     owner.RemoveItem(item);
-  } else {
-    if (change->Rollback) RestoreValues(*change, owner);
-    Forget(item);
-    owner.ItemChanged(item);
+    return true;
   }
+  // The change is gone before the owner's filter, which may throw, sees the record.
+  TItemHeader* const oldValues = std::exchange(change->Rollback, nullptr);
+  Forget(item);
+  if (oldValues) records_.MoveItem(oldValues, item);
+  oldValues ? owner.ItemReplaced(item) : owner.ItemChanged(item);
   return true;
 }
 

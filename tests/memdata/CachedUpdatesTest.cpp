@@ -281,6 +281,40 @@ TEST(CachedUpdates, ARecordThatWasReadAgainIsNoChange) {
   EXPECT_EQ(table.Shown(), "1 as read again, 2 first");
 }
 
+TEST(CachedUpdates, AFailingFilterKeepsWhatWasAppliedAndReverted) {
+  TCachedTable table(3);
+  const auto fail = [](TRecord) -> bool { throw Exception("Who knows?"); };
+  table.ApplyRecordHook = [&](TRecordChange& change) {
+    change.NewValues.SetText(table.Field(1), "as stored");
+    change.Action = urApplied;
+  };
+  table.SetRecordNo(2);
+  table.Update("changed");
+  table.FilterRecordHook = fail;
+  EXPECT_THROW(table.ApplyUpdates(), Exception);
+  table.FilterRecordHook = nullptr;
+  table.FilterUpdated();
+  EXPECT_EQ(table.Shown(), "1 first, 2 as stored, 3 first");
+
+  table.CommitUpdates();
+  for (const int number : {1, 2}) {
+    table.SetRecordNo(number);
+    table.Update("changed");
+  }
+  table.FilterRecordHook = fail;
+  EXPECT_THROW(table.CancelUpdates(), Exception);
+  EXPECT_THROW(table.CancelUpdates(), Exception);
+  EXPECT_FALSE(table.GetUpdatesPending());
+  table.FilterRecordHook = nullptr;
+  table.FilterUpdated();
+  EXPECT_EQ(table.Shown(), "1 first, 2 as stored, 3 first");
+
+  table.CalcFieldsHook = [](TRecord) { throw Exception("Nor this"); };
+  table.SetRecordNo(1);
+  table.DeleteRecord();  // whose values stay as they were
+  EXPECT_EQ(table.Shown(), "2 as stored, 3 first");
+}
+
 TEST(CachedUpdates, RecordsGoBackToTheirSortedPlace) {
   TCachedTable table(3);
   table.SetIndexFieldNames("text BIN; id");

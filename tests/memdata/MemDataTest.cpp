@@ -139,6 +139,20 @@ TEST(MemData, ARecordThatNobodyCanJudgeDoesntCostItsNeighbours) {
   EXPECT_EQ(table.Walk(), before);
 }
 
+TEST(MemData, WhatTheDatabaseHasIsKeptThoughNobodyCanJudgeIt) {
+  TNumberTable table(5);
+  table.Walk();
+  table.FilterRecordHook = [](TRecord) -> bool { throw Exception("Who knows?"); };
+  table.InsertRecordHook = table.UpdateRecordHook = [](TRecord) {};
+  table.SetRecordNo(2);
+  EXPECT_THROW(table.UpdateRecord(table.Record(20)), Exception);
+  EXPECT_THROW(table.AppendRecord(table.Record(6)), Exception);
+  EXPECT_EQ(table.GetRecordCount(), 4);
+  table.FilterRecordHook = nullptr;
+  table.FilterUpdated();
+  EXPECT_EQ(table.Walk(), (TNumbers{1, 20, 3, 4, 5, 6}));
+}
+
 TEST(MemData, OneBlockCanServeTheWholeResult) {
   TNumberTable table(60);
   table.KeepsOneBlock = true;
