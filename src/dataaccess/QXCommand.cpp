@@ -121,10 +121,11 @@ std::vector<TDAParamInfo> TQXCommand::GetParamsInfo() {
   for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
     if (code != lxColon && code != lxQuestionMark) continue;
     const auto start = static_cast<std::size_t>(parser.PrevPos());
-    if (!ReadParamName(parser, GetSQLInfo(), code)) continue;
+    std::optional<std::string> name = ReadParamName(parser, GetSQLInfo(), code);
+    if (!name) continue;
     const int index = static_cast<int>(infos.size());
-    infos.push_back({index < params_.Count() ? params_[index].GetName() : "", start,
-                     static_cast<std::size_t>(parser.CurrPos())});
+    if (code == lxQuestionMark) name = index < params_.Count() ? params_[index].GetName() : "";
+    infos.push_back({*std::move(name), start, static_cast<std::size_t>(parser.CurrPos())});
   }
   return infos;
 }

@@ -74,6 +74,12 @@ TVariant TQXRecordSet::GetProp(TOption code) const {
 
 // ---- Running the command
 
+void TQXRecordSet::SetSQL(std::string_view text) {
+  Close();
+  Unprepare();
+  command_->SetSQL(text);
+}
+
 void TQXRecordSet::Prepare() {
   if (GetPrepared()) return;
   TMemData::Prepare();

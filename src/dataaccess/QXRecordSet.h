@@ -40,7 +40,7 @@ class TQXRecordSet : public TMemData {
   TQXCommand& GetCommand() const { return *command_; }
   TQXConnection* GetConnection() const { return command_->GetConnection(); }
   void SetConnection(TQXConnection* connection) { command_->SetConnection(connection); }
-  void SetSQL(std::string_view text) { command_->SetSQL(text); }
+  void SetSQL(std::string_view text);  // ends the old statement, whose columns and rows go
 
   virtual void SetProp(TOption code, const TVariant& value);
   virtual TVariant GetProp(TOption code) const;

@@ -44,7 +44,8 @@ void TQXSmartFetch::ReadKeys() {
   TDASQLGenerator generator(*statement_);
   keyFields_ = generator.GetRowKeys();
   TGeneratedSQL statement = generator.GenerateKeyOnlySQL(prefetched);
-  if (KeyValuesSQLHook) statement.SQL = KeyValuesSQLHook();  // with the same columns
+  std::string keysSQL = KeyValuesSQLHook ? KeyValuesSQLHook() : "";
+  if (!keysSQL.empty()) statement.SQL = std::move(keysSQL);
   const TColumns columns = OpenReader(statement);
 
   laterFields_.clear();

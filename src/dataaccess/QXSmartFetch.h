@@ -24,7 +24,8 @@ class TQXSmartFetch final : private TMemData {
   std::vector<std::string> PrefetchedFields;  // that are read with the keys
   std::int32_t BlockRows = 25;
   bool LiveBlock = true;  // keep only the last block that was read
-  // A statement of the caller's that reads the keys, with the parameters of the whole one.
+  // A statement of the caller's that reads the keys, with the columns and parameters of the one
+  // that is made for an empty answer.
   std::function<std::string()> KeyValuesSQLHook;
   std::function<void()> BeforeKeyDataFetchHook, AfterKeyDataFetchHook;  // around each block
 

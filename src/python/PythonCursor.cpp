@@ -123,7 +123,6 @@ void TPythonCursor::SetSQL(std::string_view sql) {
       return;
     }
   Statement().SQL.clear();
-  RecordSet().Unprepare();
   RecordSet().SetSQL(sql);
   statement_->SQL = sql;
 }

@@ -51,6 +51,9 @@ TEST(Command, RewritesItsMarkersAndNamesTheParameters) {
   EXPECT_EQ(infos[1].ParamName, "p1");
   EXPECT_EQ(command.GetSQL().substr(infos[1].StartPosition), "?)");
   EXPECT_EQ(infos[1].EndPosition, infos[1].StartPosition + 1);
+  command.SetProp(prSQLParsed, true);
+  command.SetSQL(":x, :x, :y");  // which are two parameters to a database that knows names
+  EXPECT_EQ(command.GetParamsInfo()[1].ParamName, "x");
 }
 
 TEST(Command, FindsTheParametersThatSQLiteFinds) {

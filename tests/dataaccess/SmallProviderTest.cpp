@@ -345,6 +345,15 @@ TEST_F(SmallProvider, RunsABatchWholeOrNotAtAll) {
   EXPECT_EQ(Ask("SELECT count(*) FROM towns"), "4");
 }
 
+TEST_F(SmallProvider, LendsARecordSetAgainForAnotherStatement) {
+  auto records = connection_.GetSQLRecordSet();
+  records->SetSQL("SELECT id, name FROM people");
+  records->Prepare();
+  records->Open();
+  connection_.ReleaseSQLRecordSet(std::move(records));
+  EXPECT_EQ(Ask("SELECT name FROM towns WHERE id = 2"), "Bonn");
+}
+
 TEST_F(SmallProvider, TellsItsTables) {
   connection_.ExecuteSQL("CREATE VIEW names AS SELECT name FROM people");
   const auto metaData = connection_.CreateMetaData();
@@ -376,9 +385,12 @@ TEST_F(SmallProvider, ReadsALargeResultByItsKeys) {
   TQXSmartFetch records(std::move(statement), create());
   int blocks = 0;
   records.AfterKeyDataFetchHook = [&] { ++blocks; };
-  records.KeyValuesSQLHook = [] { return "SELECT id FROM people WHERE town = 1 ORDER BY id DESC"; };
-  records.Open();
-  EXPECT_EQ(records.GetRecordCount(), 30);
+  for (const char* keys : {"", "SELECT id FROM people WHERE town = 1 ORDER BY id DESC"}) {
+    records.KeyValuesSQLHook = [keys] { return keys; };
+    records.Open();
+    EXPECT_EQ(records.GetRecordCount(), 30) << keys;
+    if (!*keys) records.Close();
+  }
   records.SetRecordNo(2);
   const auto row = records.ReadRecord();
   ASSERT_TRUE(row);
