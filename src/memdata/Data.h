@@ -112,9 +112,10 @@ class TData {
   bool GetChildFieldNull(const TFieldDesc& field, TRecord record) const;
   void PutChildField(const TFieldDesc& field, TRecord record, const TVariant& value) const;
 
-  bool TrimFixedChar = false;   // cut trailing blanks of fixed-length texts
-  bool TrimVarChar = false;     // and of the others
-  bool EmptyStrAsNull = false;  // an empty text that is put into a field makes it null
+  bool TrimFixedChar = false;             // cut trailing blanks of fixed-length texts
+  bool TrimVarChar = false;               // and of the others
+  bool EmptyStrAsNull = false;            // an empty text that is put into a field makes it null
+  bool SingleElementCollections = false;  // of a collection, show the first element alone
   // The driver describes the columns; switched off by who adds them by hand.
   bool AutoInitFields = true;
 

@@ -105,7 +105,8 @@ void TData::SetBlobFieldSize(const TFieldDesc& field, TRecord record, std::size_
 
 void TData::CreateObjectFields(const TObjectType& type, TFieldDesc* parent) {
   const bool isCollection = type.DataType != dkObject && type.DataType != dkReference;
-  const std::int32_t count = isCollection ? std::min(type.Size, kMaxArrayItems) : 1;
+  const std::int32_t count =
+      isCollection && !SingleElementCollections ? std::min(type.Size, kMaxArrayItems) : 1;
   const std::string parentName = parent ? parent->ActualName : "";
   for (const auto& attribute : type.Attributes)
     for (std::int32_t i = 0; i < count; ++i) {

@@ -115,6 +115,11 @@ TEST(ObjectTypes, AttributesAreChildFields) {
   EXPECT_EQ(address->Values["Lines[1].X"], 12);
   EXPECT_EQ(table.GetFieldAsVariant(x, record), 12);
   EXPECT_FALSE(table.GetNull(x, record));
+
+  TTable small({{"address", dkObject}});
+  small.SingleElementCollections = true;
+  small.CreateObjectFields(*AddressType(), &small.Field(0));
+  EXPECT_EQ(small.GetFields().Count(), 5);
 }
 
 }  // namespace
