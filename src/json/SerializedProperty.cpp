@@ -30,6 +30,9 @@ void WriteProperty(TCustomJSONWriter& writer, const std::u16string& value) {
 void WriteProperty(TCustomJSONWriter& writer, TDateTime value) {
   writer.WriteString(DateTimeToJSONText(value));
 }
+void WriteProperty(TCustomJSONWriter& writer, const TIntArrNullable& value) {
+  value && !value->empty() ? WriteProperty(writer, *value) : writer.WriteNull();
+}
 void WriteInteger(TCustomJSONWriter& writer, std::int64_t value) {
   const auto narrow = static_cast<std::int32_t>(value);
   narrow == value ? writer.WriteInt32(narrow) : writer.WriteInt64(value);

@@ -28,7 +28,7 @@ using DoubleNullable = std::optional<double>;
 using BooleanNullable = std::optional<bool>;
 using StringNullable = std::optional<std::string>;
 using DateTimeNullable = std::optional<TDateTime>;
-using TIntArrNullable = std::optional<std::vector<std::int32_t>>;
+using TIntArrNullable = std::optional<std::vector<std::int32_t>>;  // written as null when empty
 template <class Item>
 using TSerializedList = std::vector<Ref<Item>>;
 
@@ -37,6 +37,7 @@ void WriteProperty(TCustomJSONWriter& writer, double value);
 void WriteProperty(TCustomJSONWriter& writer, const std::string& value);
 void WriteProperty(TCustomJSONWriter& writer, const std::u16string& value);
 void WriteProperty(TCustomJSONWriter& writer, TDateTime value);
+void WriteProperty(TCustomJSONWriter& writer, const TIntArrNullable& value);
 void WriteInteger(TCustomJSONWriter& writer, std::int64_t value);
 
 // False when the JSON value doesn't fit.

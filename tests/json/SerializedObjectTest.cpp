@@ -60,6 +60,7 @@ TEST(SerializedObject, WritesPropertiesInTheirOrder) {
   person->Numbers = {7, -8};
   person->Codes = {9};
   person->Children.push_back(MakeRef<TPerson>());
+  person->Children[0]->Codes.emplace();  // an empty one is null
   person->Owner = MakeRef<TBase>();
   const std::string child =
       R"({"Id":0,"Name":"","Flag":false,"Color":0,"Born":"1899-12-30T00:00:00.000","Score":null,)"
