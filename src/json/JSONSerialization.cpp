@@ -133,7 +133,17 @@ TJSONValuePtr DeserializeFromReader(TCustomJSONReader& reader, TJSONTag tag) {
   return TTreeReader(reader).Read(tag);
 }
 
-void TCustomJSONReader::SkipValue(TJSONTag tag) { DeserializeFromReader(*this, tag); }
+// Value by value, since what is skipped may be too large for memory.
+void TCustomJSONReader::SkipValue(TJSONTag tag) {
+  std::string name;
+  if (tag == TJSONTag::jtObject) {
+    while (ReadMember(name, tag)) SkipValue(tag);
+  } else if (tag == TJSONTag::jtArray) {
+    while (ReadElement(tag)) SkipValue(tag);
+  } else {
+    DeserializeFromReader(*this, tag);
+  }
+}
 
 TJSONValuePtr DeserializeText(std::string_view text) {
   TJSONTextReader reader(text);
