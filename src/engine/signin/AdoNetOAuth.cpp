@@ -78,9 +78,7 @@ TAdoNetOAuth::TAdoNetOAuth(TOAuthService service, std::string userAgent,
                            TSyncOAuthCallback syncOAuthCallback)
     : service_(std::move(service)),
       userAgent_(std::move(userAgent)),
-      syncOAuthCallback_(std::move(syncOAuthCallback)),
-      state_(MakeCodeVerifier()),
-      codeVerifier_(MakeCodeVerifier()) {}
+      syncOAuthCallback_(std::move(syncOAuthCallback)) {}
 
 TAdoNetOAuth::~TAdoNetOAuth() {
   cancellation_.Cancel();
@@ -88,66 +86,77 @@ TAdoNetOAuth::~TAdoNetOAuth() {
 }
 
 void TAdoNetOAuth::SignIn(std::string_view scope, const TVlWebProxy& proxy) {
-  StartSignIn(false, scope, proxy);
+  StartSignIn("http", scope, proxy);
 }
 
 void TAdoNetOAuth::SignInSecure(std::string_view scope, const TVlWebProxy& proxy) {
-  StartSignIn(true, scope, proxy);
+  StartSignIn("https", scope, proxy);
 }
 
-void TAdoNetOAuth::StartSignIn(bool isSecure, std::string_view scope, const TVlWebProxy& proxy) {
-  if (!listener_.GetActive() || isAnswered_) {
-    isSecure_ = isSecure;
-    proxy_ = proxy;
-    if (!listener_.StartListener(service_.HomeUrl, service_.Ports,
-                                 [this](std::string_view query) { HandleRedirect(query); }))
-      throw Exception(adonetconsts::sNoFreePort);
-  }
-  browser_.emplace(service_.AuthorizeUrl + "?response_type=code&scope=" + PercentEncode(scope) +
-                   "&redirect_uri=" + PercentEncode(GetRedirectUri()) +
-                   "&prompt=consent&client_id=" + PercentEncode(service_.ClientId) +
-                   "&state=" + state_ + "&code_challenge=" + MakeCodeChallenge(codeVerifier_) +
-                   "&code_challenge_method=S256");
+void TAdoNetOAuth::StartSignIn(std::string_view scheme, std::string_view scope,
+                               const TVlWebProxy& proxy) {
+  if (!listener_.GetActive() &&
+      !listener_.StartListener(service_.HomeUrl, service_.Ports,
+                               [this](std::string_view query) { HandleRedirect(query); }))
+    throw Exception(adonetconsts::sNoFreePort);
+  std::unique_lock guard(lock_);
+  if (!attempt_)
+    attempt_ = {.State = MakeCodeVerifier(),
+                .CodeVerifier = MakeCodeVerifier(),
+                .RedirectUri = Format("%s://localhost:%d", scheme, listener_.GetPort()),
+                .Proxy = proxy};
+  const TAttempt attempt = *attempt_;
+  guard.unlock();
+  browser_.emplace(
+      service_.AuthorizeUrl + "?response_type=code&scope=" + PercentEncode(scope) +
+      "&redirect_uri=" + PercentEncode(attempt.RedirectUri) +
+      "&prompt=consent&client_id=" + PercentEncode(service_.ClientId) + "&state=" + attempt.State +
+      "&code_challenge=" + MakeCodeChallenge(attempt.CodeVerifier) + "&code_challenge_method=S256");
 }
 
 void TAdoNetOAuth::CheckBrowser() try {
   if (browser_) browser_->Check();
 } catch (const Exception&) {
   browser_.reset();
-  if (!isAnswered_.exchange(true)) throw;
+  const std::lock_guard guard(lock_);
+  if (std::exchange(attempt_, std::nullopt)) throw;
 }
 
-std::string TAdoNetOAuth::GetRedirectUri() const {
-  return Format("%s://localhost:%d", isSecure_ ? "https" : "http", listener_.GetPort());
+// Nothing unless it waits for this very answer, and only once.
+std::optional<TAdoNetOAuth::TAttempt> TAdoNetOAuth::TakeAttempt(std::string_view state) {
+  const std::lock_guard guard(lock_);
+  if (!attempt_ || !EqualSecrets(AsBytes(state), AsBytes(attempt_->State))) return std::nullopt;
+  return std::exchange(attempt_, std::nullopt);
 }
 
 void TAdoNetOAuth::HandleRedirect(std::string_view query) {
   const TStrValueStringList redirect = ParseQuery(query);
   // Anybody can send a request here; only the provider and the browser know the state.
-  if (!EqualSecrets(AsBytes(redirect.GetValue("state")), AsBytes(state_))) return;
-  if (isAnswered_.exchange(true)) return;
+  const std::optional<TAttempt> attempt = TakeAttempt(redirect.GetValue("state"));
+  if (!attempt) return;
 
-  if (!redirect.GetValue("error").empty()) return ReportFailure(DescribeError(redirect, isSecure_));
+  if (!redirect.GetValue("error").empty())
+    return ReportFailure(DescribeError(redirect, attempt->RedirectUri.starts_with("https:")));
   TAdoNetOAuthResult result;
   try {
-    result.RefreshToken = ExchangeCode(redirect.GetValue("code"));
+    result.RefreshToken = ExchangeCode(*attempt, redirect.GetValue("code"));
   } catch (const std::exception& error) {
     result.ErrorText = error.what();
   }
   syncOAuthCallback_(std::move(result));
 }
 
-std::string TAdoNetOAuth::ExchangeCode(const std::string& code) {
+std::string TAdoNetOAuth::ExchangeCode(const TAttempt& attempt, const std::string& code) {
   if (code.empty()) throw Exception(adonetconsts::sMalformedResponse);
   TStrValueStringList form;
   form.Add("grant_type", "authorization_code");
   form.Add("client_id", service_.ClientId);
   form.Add("client_secret", service_.ClientSecret);
-  form.Add("redirect_uri", GetRedirectUri());
+  form.Add("redirect_uri", attempt.RedirectUri);
   form.Add("code", code);
-  form.Add("code_verifier", codeVerifier_);
+  form.Add("code_verifier", attempt.CodeVerifier);
 
-  const TStrValueStringList response = PostForm(form);
+  const TStrValueStringList response = PostForm(form, attempt.Proxy);
   if (!response.GetValue("error").empty())
     throw Exception(std::string(adonetconsts::sAuthorizationError) + GetRefusal(response));
   std::string token = response.GetValue("refresh_token");
@@ -155,12 +164,13 @@ std::string TAdoNetOAuth::ExchangeCode(const std::string& code) {
   return token;
 }
 
-TStrValueStringList TAdoNetOAuth::PostForm(const TStrValueStringList& form) {
+TStrValueStringList TAdoNetOAuth::PostForm(const TStrValueStringList& form,
+                                           const TVlWebProxy& proxy) {
   TVlHttpWebRequest request(service_.TokenUrl);
   request.Method = TVlRequestMethod::rmPOST;
   request.ContentType = "application/x-www-form-urlencoded;charset=utf-8";
   request.UserAgent = userAgent_;
-  request.Proxy = proxy_;
+  request.Proxy = proxy;
   request.IPVersion = TIPVersion::ivIPBoth;
   request.KeepAlive = false;
   request.ReadWriteTimeout = kTokenRequestTimeout;

@@ -1,12 +1,12 @@
 // OAuth 2.0 sign-in through the user's browser: the authorization-code flow with PKCE.
 //
-// Construct, SignIn, wait for the callback, destroy. An object makes one sign-in; another call
-// while it waits only opens the browser once more. Destroying it ends whatever still runs, the
-// token request included, and waits for all threads.
+// Construct, SignIn, wait for the callback, destroy. Another call while it waits only opens the
+// browser once more; after that it begins anew. Destroying it ends whatever still runs, the token
+// request included, and waits for all threads.
 #pragma once
 
-#include <atomic>
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -37,7 +37,7 @@ struct TOAuthService {
 
 class TAdoNetOAuth {
  public:
-  // Called once, by SignIn itself or by a thread of the listener.
+  // Called once for each sign-in, by SignIn itself or by a thread of the listener.
   using TSyncOAuthCallback = std::function<void(TAdoNetOAuthResult)>;
 
   TAdoNetOAuth(TOAuthService service, std::string userAgent, TSyncOAuthCallback syncOAuthCallback);
@@ -56,19 +56,24 @@ class TAdoNetOAuth {
   void ReportFailure(std::string text) const { syncOAuthCallback_({.ErrorText = std::move(text)}); }
 
  private:
-  void StartSignIn(bool isSecure, std::string_view scope, const TVlWebProxy& proxy);
-  std::string GetRedirectUri() const;
+  // A sign-in that waits for the browser.
+  struct TAttempt {
+    std::string State, CodeVerifier;
+    std::string RedirectUri;
+    TVlWebProxy Proxy;
+  };
+
+  void StartSignIn(std::string_view scheme, std::string_view scope, const TVlWebProxy& proxy);
+  std::optional<TAttempt> TakeAttempt(std::string_view state);
   void HandleRedirect(std::string_view query);
-  std::string ExchangeCode(const std::string& code);
-  TStrValueStringList PostForm(const TStrValueStringList& form);
+  std::string ExchangeCode(const TAttempt& attempt, const std::string& code);
+  TStrValueStringList PostForm(const TStrValueStringList& form, const TVlWebProxy& proxy);
 
   const TOAuthService service_;
   const std::string userAgent_;
   const TSyncOAuthCallback syncOAuthCallback_;
-  const std::string state_, codeVerifier_;
-  bool isSecure_ = false;  // the way on which the browser comes back
-  TVlWebProxy proxy_;
-  std::atomic<bool> isAnswered_ = false;
+  std::mutex lock_;
+  std::optional<TAttempt> attempt_;  // guarded by it
   std::optional<TBrowser> browser_;
   TVlCancellationToken cancellation_;
   TOAuthThread listener_;

@@ -46,6 +46,7 @@ class SignInTest : public testing::Test {
   }
   TAdoNetOAuthResult WaitForResult() {
     EXPECT_TRUE(arrived_.WaitFor(std::chrono::seconds(20)));
+    arrived_.ResetEvent();
     return result_;
   }
   bool HasResult() { return arrived_.WaitFor(std::chrono::milliseconds(20)); }
@@ -209,6 +210,20 @@ TEST_F(SignInTest, TakesThePortThatIsFree) {
   StartSignIn();
   OAuth->StartSignIn("org.example", {});
   EXPECT_EQ(Browser.WaitForAddress(), Address);
+}
+
+TEST_F(SignInTest, BeginsAnewOnceItIsOver) {
+  StartSignIn();
+  Redirect("error=access_denied");
+  EXPECT_NE(WaitForResult().ErrorText, "");
+  OAuth->StartSignIn("org.example", {});
+  const std::string old = std::exchange(Address, Browser.WaitForAddress());
+  EXPECT_EQ(GetParameter(Address, "redirect_uri"), GetParameter(old, "redirect_uri"));
+  Get(Port, "/?code=1&state=" + GetParameter(old, "state"));  // the browser's page, loaded again
+  Redirect("code=2");
+  EXPECT_EQ(WaitForResult().RefreshToken, "r1");
+  ASSERT_EQ(GetTokenRequests().size(), 1u);
+  EXPECT_EQ(GetParameter(GetTokenRequests()[0], "code"), "2");
 }
 
 TEST_F(SignInTest, EndsWhileTheProviderIsSilent) {
