@@ -115,6 +115,7 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
 bool TRequestExecution::PrepareNext(const TVlHttpWebResponse& response) {
   const int status = response.StatusCode;
   if (status < 300) return false;
+  if (status != 407) triedProxyDigest_ = false;  // a proof is good for one request
   if (status <= 308) return FollowRedirect(response);
   if (status == 401) return SignIn(response);
   if (status == 407) return SignInToProxy(response);
@@ -169,7 +170,6 @@ bool TRequestExecution::FollowRedirect(const TVlHttpWebResponse& response) {
   for (const std::string& cookie : response.Cookies) SetCookie(cookie);
   if (!MayShareSecrets(from, to)) ForgetSecrets();
   ForgetDigest();  // it was made for the old address
-  triedProxyDigest_ = false;
   SetAddress(target);
   return true;
 }

@@ -47,6 +47,7 @@ TEST(HttpRequest, SendsItsHeadersInTheirOrder) {
 }
 
 TEST(HttpRequest, ReachesAddressesOfBothKinds) {
+  if (!TQXVioTcp("::1", 0, TIPVersion::ivIPBoth).TryBind()) GTEST_SKIP() << "there is no IPv6";
   THttpServer server([](const std::string&) { return THttpServer::Ok("here"); }, "::1");
   const TVlHttpWebRequest request(server.GetUrl("/", "[::1]"));
   EXPECT_EQ(request.GetResponse()->ReadAsString(), "here");

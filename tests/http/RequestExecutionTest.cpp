@@ -238,5 +238,30 @@ TEST(RequestExecution, ProvesToAProxyThatItKnowsThePassword) {
   EXPECT_FALSE(Has(requests[4], "Proxy-Authorization"));
 }
 
+TEST(RequestExecution, GivesAProxyANewProofForEachRequest) {
+  std::vector<std::string> proofs;
+  THttpServer proxy([&](const std::string& request) -> std::string {
+    const std::size_t at = request.find("Proxy-Authorization: Digest");
+    const std::string proof =
+        at == std::string::npos ? "" : request.substr(at, request.find('\r', at) - at);
+    if (proof.empty() || std::ranges::count(proofs, proof) != 0)
+      return Format(
+          "HTTP/1.1 407 Who?\r\nContent-Length: 0\r\nProxy-Authenticate: Digest "
+          "realm=\"r\", nonce=\"%d\", qop=\"auth\"\r\n\r\n",
+          proofs.size());
+    proofs.push_back(proof);
+    return Has(request, "\r\nAuthorization: Digest")
+               ? THttpServer::Ok("page")
+               : "HTTP/1.1 401 Who?\r\nContent-Length: 0\r\nWWW-Authenticate: Digest "
+                 "realm=\"s\", nonce=\"n\", qop=\"auth\"\r\n\r\n";
+  });
+  TVlHttpWebRequest request("http://example.org/a");
+  request.Credentials = {
+      .AuthenticationType = TVlWebAuthenticationType::watDigest, .Password = "p", .UserName = "u"};
+  request.Proxy = {.Address = "127.0.0.1", .Port = proxy.GetPort()};
+  request.Proxy.Credentials = {.Password = "p", .UserName = "u"};
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "page");
+}
+
 }  // namespace
 }  // namespace vornask
