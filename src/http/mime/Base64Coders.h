@@ -25,10 +25,11 @@ class TVlBase64Coder final : public TVlCustomBase64Coder {
  public:
   TVlBase64Coder() : TVlCustomBase64Coder(kBase64Alphabet) {}
 
+  void EncodeBlock(TByteView input, TBytes& output) override { AppendEncoded(input, output); }
+  std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
+
  private:
   void Start() override { bits_.DropRest(); }
-  std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
-  void EncodeBlock(TByteView input, TBytes& output) override { AppendEncoded(input, output); }
 
   TBitCollector<6> bits_;
 };
@@ -39,11 +40,12 @@ class TVlCoderMIME final : public TVlCustomBase64Coder {
  public:
   TVlCoderMIME() : TVlCustomBase64Coder(kBase64Alphabet) {}
 
+  void EncodeBlock(TByteView input, TBytes& output) override;
+  std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
+
  private:
   void Start() override;
   std::size_t GetBlockSize() const override;
-  void EncodeBlock(TByteView input, TBytes& output) override;
-  std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
 
   TBitCollector<6> bits_;
   bool isLineEmpty_ = false, isLinePadded_ = false;  // the line being read

@@ -10,10 +10,11 @@ class TVlBinHex4Coder final : public TVlCustomBase64Coder {
   TVlBinHex4Coder();
   static std::uint16_t ComputeCRC(TByteView bytes);
 
- private:
-  std::size_t GetBlockSize() const override { return 0; }
   void EncodeBlock(TByteView input, TBytes& output) override;  // needs a FileName
   std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
+
+ private:
+  std::size_t GetBlockSize() const override { return 0; }
 };
 
 }  // namespace vornask

@@ -6,10 +6,12 @@
 namespace vornask {
 
 class TVlCoderQuotedPrintable final : public TVlCoder {
- private:
-  void Start() override { column_ = 0; }
+ public:
   void EncodeBlock(TByteView input, TBytes& output) override;
   std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
+
+ private:
+  void Start() override { column_ = 0; }
 
   int column_ = 0;  // of the line being written, from block to block
 };
@@ -20,10 +22,10 @@ class TVlCoderQuotedPrintableSpecial final : public TVlCoder {
  public:
   void SetSpecials(std::string_view specials, std::string_view prefix, std::string_view suffix);
 
- private:
   void EncodeBlock(TByteView input, TBytes& output) override;
   std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
 
+ private:
   std::string specials_;  // escaped though they are printable
   std::string prefix_, suffix_;
 };

@@ -7,6 +7,12 @@
 namespace vornask {
 
 class TVlCustomCoderUUE : public TVlCustomBase64Coder {
+ public:
+  std::string GetEncodeHeader() const override;
+  std::string GetEncodeFooter() const override;
+  void EncodeBlock(TByteView input, TBytes& output) override;
+  std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
+
  protected:
   // With `isBlankZero`, a blank stands for 0 too.
   TVlCustomCoderUUE(const TCode& code, bool isBlankZero)
@@ -14,11 +20,7 @@ class TVlCustomCoderUUE : public TVlCustomBase64Coder {
 
  private:
   void Start() override { isFirstLine_ = true; }
-  std::string GetEncodeHeader() const override;
-  std::string GetEncodeFooter() const override;
   std::size_t GetBlockSize() const override;
-  void EncodeBlock(TByteView input, TBytes& output) override;
-  std::size_t DecodeBlock(TByteView input, bool& isLast, TBytes& output) override;
   // False for the closing line.
   bool DecodeLine(std::string_view line, bool isWhole, TBytes& output) const;
   int GetValue(char character) const;

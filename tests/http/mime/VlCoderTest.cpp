@@ -84,6 +84,24 @@ TEST(VlCoder, WritesThePublishedForms) {
             std::string(73, 'x') + "=\r\n" + std::string(27, 'x'));
 }
 
+TEST(VlCoder, CodesTextsThatComeInPieces) {
+  const TBytes bytes = EveryByte(1000);
+  TVlCoderUUE encoder;
+  const std::string header = encoder.GetEncodeHeader(), footer = encoder.GetEncodeFooter();
+  TBytes encoded(header.begin(), header.end()), decoded;
+  encoder.EncodeBlock(TByteView(bytes).first(450), encoded);  // ten lines
+  encoder.EncodeBlock(TByteView(bytes).subspan(450), encoded);
+  encoded.insert(encoded.end(), footer.begin(), footer.end());
+  EXPECT_EQ(encoded, TVlCoderUUE().Encode(bytes));
+
+  TVlCoderUUE decoder;
+  bool isLast = false;
+  const std::size_t used = decoder.DecodeBlock(TByteView(encoded).first(500), isLast, decoded);
+  decoder.DecodeBlock(TByteView(encoded).subspan(used), isLast, decoded);
+  EXPECT_TRUE(isLast);
+  EXPECT_EQ(decoded, bytes);
+}
+
 TEST(VlCoder, TakesAnotherAlphabet) {
   TVlBase64Coder coder;
   coder.SetCodingTable("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_", '.');
