@@ -24,16 +24,26 @@ bool IsMeant(const TSQLInfo& dialect, const TQXTableInfo& table, std::string_vie
   return isPrefix(table.TableName) || isPrefix(dialect.SplitObjectName(table.TableName).front());
 }
 
+// Whether the rows are those of one table, which a subquery beside it or in its place prevents.
+bool ReadsOneTable(std::string_view sql) {
+  const std::string from = GetFromClause(sql);
+  TSQLParser parser(from);
+  parser.SkipComments = true;
+  return parser.GetNext() != lxLeftParen && parser.SkipToAny({lxComma, lxJOIN}) == lxEnd;
+}
+
 const TQXTableInfo* FindTable(const TSQLInfo& dialect, const TQXTablesInfo& tables,
-                              const TQXColumnInfo& column) {
+                              const TQXTableInfo* onlyTable, const TQXColumnInfo& column) {
   if (!column.Expr.empty()) return nullptr;
-  if (column.Table.empty()) return tables.GetCount() == 1 ? &*tables.begin() : nullptr;
-  const auto found = std::ranges::find_if(
-      tables, [&](const TQXTableInfo& table) { return IsMeant(dialect, table, column.Table); });
+  if (column.Table.empty()) return onlyTable;
+  const auto isMeant = [&](const TQXTableInfo& t) { return IsMeant(dialect, t, column.Table); };
+  const auto found = std::ranges::find_if(tables, isMeant);
   if (found == tables.end()) return nullptr;
   // Of a table that is read twice, nobody can tell in which row a column's value lies.
-  const auto isFound = [&](const TQXTableInfo& t) { return t.TableName == found->TableName; };
-  return std::ranges::count_if(tables, isFound) > 1 ? nullptr : &*found;
+  const auto isLikeIt = [&](const TQXTableInfo& t) {
+    return t.TableName == found->TableName || isMeant(t);
+  };
+  return std::ranges::count_if(tables, isLikeIt) > 1 ? nullptr : &*found;
 }
 
 }  // namespace
@@ -43,12 +53,15 @@ void FillFieldsInfo(const TSQLInfo& dialect, std::string_view sql, TQXTablesInfo
   ParseTablesInfo(dialect, sql, tables);
   TQXColumnsInfo columns;
   ParseColumnsInfo(dialect, sql, columns);
-  // The rows of a UNION come from any of its tables.
-  const bool isUnion = !GetStatementClause(sql, lxUNION).empty();
+  // The rows of a UNION come from any of its tables, and a WITH may give a table's name to others.
+  const bool isMixed = !GetStatementClause(sql, lxUNION).empty() ||
+                       TSQLParser(sql).SkipToAny({lxWITH, lxSELECT}) == lxWITH;
   const auto stars = std::ranges::count_if(columns, IsStar);
   const int count = static_cast<int>(columns.size());
   const bool fits = stars == 0 ? fields.Count() == count : fields.Count() >= count - stars;
-  if (isUnion || !fits) return;
+  if (isMixed || !fits) return;
+  const bool isOne = tables.GetCount() == 1 && ReadsOneTable(sql);
+  const TQXTableInfo* const onlyTable = isOne ? &*tables.begin() : nullptr;
 
   // A "*" takes what the columns before it and behind it leave.
   const auto firstStar = static_cast<int>(std::ranges::find_if(columns, IsStar) - columns.begin());
@@ -58,7 +71,7 @@ void FillFieldsInfo(const TSQLInfo& dialect, std::string_view sql, TQXTablesInfo
     const int place = i - behind > firstStar ? i - behind : std::min(i, firstStar);
     const TQXColumnInfo& column = columns[static_cast<std::size_t>(place)];
     auto& field = static_cast<TQXFieldDesc&>(fields[i]);
-    field.TableInfo = FindTable(dialect, tables, column);
+    field.TableInfo = FindTable(dialect, tables, onlyTable, column);
     if (field.TableInfo && !IsStar(column)) field.ActualName = column.Name;
   }
 }

@@ -289,6 +289,9 @@ TEST_F(SmallProvider, FindsWhereItsColumnsComeFrom) {
       {"SELECT t.id, * FROM towns t, people", "towns.id - - - - - "},
       {"SELECT p.*, t.* FROM people p, towns t", "- - - - - "},
       {"SELECT id FROM people UNION SELECT id FROM towns", "- "},
+      {"SELECT *, p.id FROM (SELECT 1 AS x), people p", "- - - - people.id "},
+      {"SELECT * FROM towns JOIN towns t ON t.id = 2", "- - - - "},
+      {"WITH people AS (SELECT * FROM towns) SELECT id FROM people", "- "},
   };
   for (const auto& test : cases) {
     const auto records = Open(test.SQL);
