@@ -292,8 +292,8 @@ void TMemData::PutRecordUnmodified(TRecordBuffer buffer) {
 void TMemData::ItemChanged(TItemHeader* item) { Store().Items.SetVisible(item, IsShown(item)); }
 
 void TMemData::ItemReplaced(TItemHeader* item) {
-  ItemChanged(item);
   Store().Sort.Place(item, *this);
+  ItemChanged(item);
 }
 
 void TMemData::RemoveItem(TItemHeader* item) {

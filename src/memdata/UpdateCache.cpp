@@ -102,17 +102,19 @@ bool TUpdateCache::Delete(TItemHeader* item, TCacheOwner& owner) {
     owner.RemoveItem(item);
     return false;
   }
-  if (change->Rollback) RestoreValues(*change, owner);
+  const bool isReplaced = RestoreValues(*change);
   SetState(*change, isDeleted, urNone);
-  owner.ItemChanged(item);
+  isReplaced ? owner.ItemReplaced(item) : owner.ItemChanged(item);
   return true;
 }
 
 // ---- Taking back
 
-void TUpdateCache::RestoreValues(TCacheItem& change, TCacheOwner& owner) {
+// The owner, whose filter may throw, is told when the change is in order again too.
+bool TUpdateCache::RestoreValues(TCacheItem& change) {
+  if (!change.Rollback) return false;
   records_.MoveItem(std::exchange(change.Rollback, nullptr), change.Item);
-  owner.ItemReplaced(change.Item);
+  return true;
 }
 
 bool TUpdateCache::Revert(TItemHeader* item, TCacheOwner& owner) {
@@ -122,11 +124,9 @@ bool TUpdateCache::Revert(TItemHeader* item, TCacheOwner& owner) {
     owner.RemoveItem(item);
     return true;
   }
-  // The change is gone before the owner's filter, which may throw, sees the record.
-  TItemHeader* const oldValues = std::exchange(change->Rollback, nullptr);
+  const bool isReplaced = RestoreValues(*change);
   Forget(item);
-  if (oldValues) records_.MoveItem(oldValues, item);
-  oldValues ? owner.ItemReplaced(item) : owner.ItemChanged(item);
+  isReplaced ? owner.ItemReplaced(item) : owner.ItemChanged(item);
   return true;
 }
 
@@ -145,8 +145,8 @@ void TUpdateCache::RestoreApplied(TCacheOwner& owner) {
     SetState(*change, change->IsNew ? isAppended : change->Status, urNone);
     if (change->IsNew) {
       records_.FreeItem(std::exchange(change->Rollback, nullptr));
-    } else if (change->Status == isDeleted && change->Rollback) {
-      RestoreValues(*change, owner);
+    } else if (change->Status == isDeleted && RestoreValues(*change)) {
+      owner.ItemReplaced(change->Item);
     }
   }
 }

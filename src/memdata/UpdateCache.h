@@ -112,7 +112,7 @@ class TUpdateCache {
   TCacheItem& Add(TItemHeader* item, TItemStatus status);
   void SetState(TCacheItem& change, TItemStatus status, TUpdateRecAction result);
   void CountPending(const TCacheItem& change, int count);
-  void RestoreValues(TCacheItem& change, TCacheOwner& owner);
+  bool RestoreValues(TCacheItem& change);  // those from before; false if there are no others
   void SetResults(std::uint64_t first, std::uint64_t last, TUpdateRecAction action);
 
   TRecordStore& records_;

@@ -309,9 +309,12 @@ TEST(CachedUpdates, AFailingFilterKeepsWhatWasAppliedAndReverted) {
   table.FilterUpdated();
   EXPECT_EQ(table.Shown(), "1 first, 2 as stored, 3 first");
 
-  table.CalcFieldsHook = [](TRecord) { throw Exception("Nor this"); };
   table.SetRecordNo(1);
-  table.DeleteRecord();  // whose values stay as they were
+  table.Update("changed");
+  table.FilterRecordHook = fail;
+  table.CalcFieldsHook = [](TRecord) { throw Exception("Nor this"); };
+  table.DeleteRecord();  // which nobody needs to judge
+  table.FilterRecordHook = nullptr;
   EXPECT_EQ(table.Shown(), "2 as stored, 3 first");
 }
 
