@@ -21,6 +21,7 @@ using TMilliseconds = std::chrono::milliseconds;
 
 constexpr std::size_t kSizeLimit = 64 << 20;
 constexpr TMilliseconds kTimeLimit{15'000};
+constexpr std::size_t kMaxReplacements = 10;  // for each of thousands that a certificate can name
 
 std::vector<std::string> GetAddresses(const TVlGeneralNames& point) {
   std::vector<std::string> addresses;
@@ -37,6 +38,7 @@ std::vector<std::string> GetFullListAddresses(const TVlCertificate& certificate)
   for (const TVlCRLDistributionPoint& point : points->Points) {
     if (!point.Reasons.IsEmpty() || point.CRLIssuer.GetCount() > 0) continue;
     std::ranges::move(GetAddresses(point.DistributionPoint), std::back_inserter(addresses));
+    if (addresses.size() >= kMaxReplacements) break;
   }
   return addresses;
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "TemporaryStorage.h"
 #include "TestAuthority.h"
 #include "pki/ObtainCRL.h"
@@ -139,6 +141,20 @@ TEST_F(ObtainCRL, NeedsOneValidListOfTwo) {
   EXPECT_EQ(check(expired, published_), TStatus());
   EXPECT_EQ(check(published_, expired), TStatus());
   EXPECT_EQ(check(expired, expired), TStatus{csCRLIsNotValid});
+}
+
+TEST_F(ObtainCRL, AsksThousandsOfAddressesInTime) {
+  std::string addresses = "URI:http://0.example";
+  for (int i = 1; i < 3000; ++i) addresses += ",URI:http://" + std::to_string(i) + ".example";
+  chain_[0] = MakeCertificate("server", {.Issuer = &root_,
+                                         .Extensions = {{"crlDistributionPoints", addresses}}})
+                  .Import();
+  TVlMemoryStorage cache;
+  const TVlObtainCRLEvent provider = MakeCRLProvider({.Cache = &cache});
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(TVlCertificateChain::VerifyChain(chain_, true, {.Now = kNow, .ObtainCRL = provider}),
+            TStatus{csCRLNotFound});
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
 TEST_F(ObtainCRL, RenewsTheCopyOfAStorageThatHasOne) {
