@@ -188,6 +188,7 @@ std::unique_ptr<TQXRecordSet> TQXConnection::GetSQLRecordSet() {
 void TQXConnection::ReleaseSQLRecordSet(std::unique_ptr<TQXRecordSet> recordSet) {
   if (!recordSet) return;
   recordSet->Close();
+  recordSet->Unprepare();
   const std::lock_guard lock(idleLock_);
   if (!idleSQLRecordSet_) idleSQLRecordSet_ = std::move(recordSet);
 }

@@ -108,6 +108,16 @@ void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   addRows(items.Prior(item), &TItemList::Prior);
 
   if (BeforeKeyDataFetchHook) BeforeKeyDataFetchHook();
+  try {
+    ReadRows(std::move(rows));
+  } catch (...) {
+    if (AfterKeyDataFetchHook) AfterKeyDataFetchHook();
+    throw;
+  }
+  if (AfterKeyDataFetchHook) AfterKeyDataFetchHook();
+}
+
+void TQXSmartFetch::ReadRows(std::vector<TRecord> rows) {
   // Both lay out a record alike, since their fields are the same.
   const TColumns columns = OpenReader(TDASQLGenerator(*statement_).GenerateKeysSQL(rows));
   for (reader_->GetNextRecord(); !reader_->GetEOF(); reader_->GetNextRecord()) {
@@ -121,7 +131,6 @@ void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   reader_->Close();
   for (const TRecord& row : rows) SetStatus(row, TFetchedStatus::fsDeleted);
   if (!rows.empty()) FilterUpdated();
-  if (AfterKeyDataFetchHook) AfterKeyDataFetchHook();
 }
 
 bool TQXSmartFetch::HasSameKeys(TRecord row, const TColumns& columns) const {

@@ -27,7 +27,8 @@ class TQXSmartFetch final : private TMemData {
   // A statement of the caller's that reads the keys, with the columns and parameters of the one
   // that is made for an empty answer.
   std::function<std::string()> KeyValuesSQLHook;
-  std::function<void()> BeforeKeyDataFetchHook, AfterKeyDataFetchHook;  // around each block
+  // Around each block, whether or not it can be read.
+  std::function<void()> BeforeKeyDataFetchHook, AfterKeyDataFetchHook;
 
   // ESmartFetchError when the result has no key fields, or is ordered by the numbers of columns,
   // which are others among the keys.
@@ -78,6 +79,7 @@ class TQXSmartFetch final : private TMemData {
 
   void ReadKeys();
   void ReadBlock(TItemHeader* item);
+  void ReadRows(std::vector<TRecord> rows);
   void ReleaseBlock();
   TColumns OpenReader(const TGeneratedSQL& statement);
   void TakeRow(TRecord row, const TColumns& columns, TFetchedStatus status) const;

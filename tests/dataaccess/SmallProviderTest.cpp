@@ -401,6 +401,10 @@ TEST_F(SmallProvider, ReadsALargeResultByItsKeys) {
   records.SetRecordNo(3);
   records.ReadRecord();
   EXPECT_EQ(blocks, 1);
+  connection_.ExecuteSQL("DROP TABLE people");
+  records.SetRecordNo(30);
+  EXPECT_THROW(records.ReadRecord(), Exception);
+  EXPECT_EQ(blocks, 2);
 }
 
 }  // namespace
