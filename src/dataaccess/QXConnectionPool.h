@@ -78,7 +78,10 @@ class TQXConnectionPool : public std::enable_shared_from_this<TQXConnectionPool>
   void Validate();
   // Every connection made so far is checked before it is lent again, or is closed instead.
   void Clear() { ++version_; }
-  void Invalidate() { invalidVersion_ = ++version_; }
+  void Invalidate() {
+    const std::lock_guard lock(mutex_);  // or an older call could end last and win
+    invalidVersion_ = ++version_;
+  }
   // Closes the idle connections, and from now on each one that comes back.
   void Close();
 
