@@ -61,6 +61,7 @@ std::shared_ptr<TSocket> TAddressRace::WaitForOne(const TDeadline& deadline) {
   socklen_t size = sizeof error;
   ::getsockopt(socket->Descriptor(), SOL_SOCKET, SO_ERROR, &error, &size);
   if (error != 0) throw SocketError(sConnectingFailed, error);
+  running_.clear();  // else their hosts would wait for what we have to say
   return socket;
 }
 

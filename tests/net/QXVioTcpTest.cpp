@@ -56,9 +56,14 @@ TEST(QXVioTcp, ASilentAddressDoesntKeepTheNextOneWaiting) {
     addresses.push_back(
         THostLookup("127.0.0.1", port, TIPVersion::ivIPv4).Wait(TDeadline::Never()).front());
   TAddressRace race([](const auto& address) { return TSocket::Open(address.Storage.ss_family); });
+  const long descriptors = CountDescriptors();
   const auto start = TDeadline::TClock::now();
   const auto socket = race.Run(addresses, TDeadline::After(20s));
   EXPECT_LT(TDeadline::TClock::now() - start, 5s);
+  std::uint8_t answer = 0;
+  socket->Send(AsBytes("a"), TDeadline::Never());
+  EXPECT_EQ(socket->Receive({&answer, 1}, TDeadline::Never()), 1u);
+  EXPECT_EQ(CountDescriptors(), descriptors + 2);  // with the server's end
   TSocketAddress peer;
   ::getpeername(socket->Descriptor(), peer.Get(), &peer.Size);
   EXPECT_EQ(peer.GetPort(), server.GetPort());
