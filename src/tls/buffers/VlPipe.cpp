@@ -31,6 +31,16 @@ TVlPipeEnd& TVlPipeEnd::Other() const {
   return pipe_.Reader;
 }
 
+bool TVlPipeEnd::GetAwaiting() const {
+  const std::lock_guard guard(pipe_.lock_);
+  return MustWait();
+}
+
+bool TVlPipeEnd::GetCompleted() const {
+  const std::lock_guard guard(pipe_.lock_);
+  return completed_;
+}
+
 void TVlPipeEnd::Wait(std::chrono::milliseconds timeout, TVlCancellationToken* token,
                       std::string_view timeoutMessage) {
   if (token) token->ThrowIfCancellationRequested();

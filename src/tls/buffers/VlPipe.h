@@ -48,6 +48,10 @@ class TVlPipeEnd {
   TVlPipeEnd(const TVlPipeEnd&) = delete;
   TVlPipeEnd& operator=(const TVlPipeEnd&) = delete;
 
+  // Whether this end would have to wait now: there is nothing new to read, or too much is unread.
+  bool GetAwaiting() const;
+  bool GetCompleted() const;
+
   // Nothing more from this end. An error reaches the other one: its call for that, or else its next
   // result throws it.
   void Complete(std::exception_ptr error = nullptr);

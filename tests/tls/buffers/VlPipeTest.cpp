@@ -122,6 +122,8 @@ TEST(Pipe, AWriterTooFarAheadWaitsForTheReader) {
   pipe.Writer.Write(AsBytes("abc"));
   EXPECT_THROW(pipe.Writer.Write(AsBytes("d"), 1ms), OperationCanceledException);
   EXPECT_THROW(pipe.Writer.GetFlushResult(), InvalidOperationException);
+  EXPECT_TRUE(pipe.Writer.GetAwaiting());
+  EXPECT_FALSE(pipe.Reader.GetAwaiting());
   std::thread reader([&] {
     const auto buffer = pipe.Reader.Read().Buffer;
     pipe.Reader.AdvanceTo(buffer.GetPosition(3));
@@ -163,7 +165,10 @@ TEST(Pipe, TheEndOfOneSideReachesTheOther) {
   pipe.Writer.OnReaderCompleted([&](const std::exception_ptr& error) { told = error == nullptr; });
   pipe.Reader.Complete();
   EXPECT_TRUE(told);
+  EXPECT_TRUE(pipe.Reader.GetCompleted());
   pipe.Reset();
+  EXPECT_FALSE(pipe.Reader.GetCompleted());
+  EXPECT_TRUE(pipe.Reader.GetAwaiting());
   pipe.Writer.Write(AsBytes("b"));
   EXPECT_EQ(Text(pipe.Reader.Read().Buffer), "b");
 }
