@@ -66,10 +66,22 @@ void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token,
   const auto connection = GetConnection();
   if (!connection) throw EVlError(closedError_);
   if (value == connection->GetIsSecure()) return;
-  if (value) connection->AssignOptions(MakeSecurityOptions({deadline, token}));
-  connection->SetIsSecure(value, token, deadline);
-  if (!value) return;
-  AfterHandshake();
+  if (!value) return connection->SetIsSecure(false);
+  TVlSecurityOptions options = MakeSecurityOptions();
+  auto sources = GetCRLSources();
+  const auto obtainCRL = std::make_shared<TVlObtainCRLEvent>();
+  if (sources) {
+    sources->Token = token;
+    sources->Deadline = deadline;
+    *obtainCRL = MakeCRLProvider(*sources);
+    options.OnObtainCRL = [obtainCRL](const auto&... arguments) {
+      return (*obtainCRL)(arguments...);
+    };
+  }
+  connection->AssignOptions(options);
+  connection->SetIsSecure(true, token, deadline);
+  // The peer may ask for another handshake, long after the limits of this one.
+  if (sources) *obtainCRL = MakeCRLProvider(*GetCRLSources());
   StartEvents();
 }
 

@@ -12,14 +12,10 @@
 
 #include "net/AsyncEvents.h"
 #include "net/QXVio.h"
+#include "pki/ObtainCRL.h"
 #include "tls/VlSecureSocket.h"
 
 namespace vornask {
-
-struct THandshakeLimits {
-  TDeadline Deadline = TDeadline::Never();
-  TVlCancellationToken* Token = nullptr;
-};
 
 class TSecureStream : public TQXVio {
  public:
@@ -74,8 +70,9 @@ class TSecureStream : public TQXVio {
 
   virtual std::shared_ptr<TCustomSecureConnection> MakeConnection() = 0;
   // They may refer to nothing that goes before this class does.
-  virtual TVlSecurityOptions MakeSecurityOptions(const THandshakeLimits& limits) = 0;
-  virtual void AfterHandshake() {}  // the limits are no longer valid
+  virtual TVlSecurityOptions MakeSecurityOptions() = 0;
+  // Where the peer's certificate is looked for; nothing: nobody asks whether it was revoked.
+  virtual std::optional<TCRLSources> GetCRLSources() const = 0;
 
   // Says farewell, closes and waits for the events. For the destructors of the final classes, which
   // the events still find whole. They must not run in one.

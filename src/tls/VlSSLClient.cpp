@@ -132,7 +132,7 @@ void TVlSSLClient::CheckCertificates() const {
   if (certificate && !HasPrivateKey(certificate)) throw EVlError(seCertificateMustBePrivate);
 }
 
-TVlSecurityOptions TVlSSLClient::MakeSecurityOptions(const THandshakeLimits& limits) {
+TVlSecurityOptions TVlSSLClient::MakeSecurityOptions() {
   CheckCertificates();
   TVlSecurityOptions security;
   security.CipherSuites = GetCipherAlgorithms(options_.CipherSuites);
@@ -150,11 +150,6 @@ TVlSecurityOptions TVlSSLClient::MakeSecurityOptions(const THandshakeLimits& lim
   security.TrustRemoteCertificate = options_.TrustServerCertificate;
   security.Trust.TrustSelfSignedCertificate = options_.TrustSelfSignedCertificate;
   security.OnRemoteCertificateValidation = options_.OnServerCertificateValidation;
-  crlSources_ = std::make_shared<TVlObtainCRLEvent>(FindCRLSources(limits));
-  if (*crlSources_)
-    security.OnObtainCRL = [sources = crlSources_](const auto&... arguments) {
-      return (*sources)(arguments...);
-    };
   if (TVlStorage* const storage = options_.Storage) {
     if (!options_.CACertificateName.empty())
       security.Trust.CACertificate =
@@ -176,18 +171,13 @@ TVlSecurityOptions TVlSSLClient::MakeSecurityOptions(const THandshakeLimits& lim
   return security;
 }
 
-// The server may ask for another handshake, long after the limits of this one.
-void TVlSSLClient::AfterHandshake() { *crlSources_ = FindCRLSources({}); }
-
-TVlObtainCRLEvent TVlSSLClient::FindCRLSources(const THandshakeLimits& limits) const {
+std::optional<TCRLSources> TVlSSLClient::GetCRLSources() const {
   const bool hasAny = OnDownload || options_.Storage || options_.OnObtainCRL;
   if (options_.DisableCRLValidation || !hasAny) return {};
-  return MakeCRLProvider({.Download = options_.AllowLoadCRLByHttp ? OnDownload : nullptr,
-                          .Proxy = target_.ProxyOptions,
-                          .Storage = options_.Storage,
-                          .OnObtainCRL = options_.OnObtainCRL,
-                          .Token = limits.Token,
-                          .Deadline = limits.Deadline});
+  return TCRLSources{.Download = options_.AllowLoadCRLByHttp ? OnDownload : nullptr,
+                     .Proxy = target_.ProxyOptions,
+                     .Storage = options_.Storage,
+                     .OnObtainCRL = options_.OnObtainCRL};
 }
 
 void TVlSSLClient::SetSessionInfo(const TVlSSLSessionInfo& session) {

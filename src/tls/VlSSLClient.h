@@ -13,7 +13,6 @@
 #include <optional>
 #include <string>
 
-#include "pki/ObtainCRL.h"
 #include "tls/SecureStream.h"
 
 namespace vornask {
@@ -79,7 +78,7 @@ class TVlSSLClient final : public TSecureStream {
 
   // Downloads revocation lists: DownloadFile of the HTTP library, which stands above this one. They
   // also come from the storage and from OnObtainCRL. Without any of the three, nobody finds out
-  // whether a certificate was revoked.
+  // whether a certificate was revoked; else one whose list can't be had is refused.
   TDownload OnDownload;
   // What the transport of an enabled HTTP tunnel is made by.
   TVioFactory OnCreateTunnel;
@@ -95,15 +94,13 @@ class TVlSSLClient final : public TSecureStream {
 
  private:
   std::shared_ptr<TCustomSecureConnection> MakeConnection() override;
-  TVlSecurityOptions MakeSecurityOptions(const THandshakeLimits& limits) override;
-  void AfterHandshake() override;
-  TVlObtainCRLEvent FindCRLSources(const THandshakeLimits& limits) const;
+  TVlSecurityOptions MakeSecurityOptions() override;
+  std::optional<TCRLSources> GetCRLSources() const override;
   void ConnectOver(std::shared_ptr<TCustomSecureConnection> connection);
   void CheckCertificates() const;
 
   TVlSSLClientTarget target_;
   TVlSSLClientOptions options_;
-  std::shared_ptr<TVlObtainCRLEvent> crlSources_;  // of the last session
   std::optional<TVlSSLSessionInfo> session_;
   std::shared_ptr<TCustomSecureConnection> given_;  // instead of one to the target
 };

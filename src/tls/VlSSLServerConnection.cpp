@@ -22,8 +22,12 @@ TTrustAnchors GetTrustAnchors(const TVlSSLServerOptions& options) {
   return trust;
 }
 
-TVlObtainCRLEvent GetObtainCRL(const TVlSSLServerOptions& options) {
-  return options.DisableCRLValidation ? nullptr : options.OnObtainCRL;
+std::optional<TCRLSources> FindCRLSources(const TVlSSLServerOptions& options) {
+  if (options.DisableCRLValidation) return {};
+  return TCRLSources{.Download = options.AllowLoadCRLByHttp ? options.OnDownload : nullptr,
+                     .Proxy = options.ProxyOptions,
+                     .Storage = options.Storage,
+                     .OnObtainCRL = options.OnObtainCRL};
 }
 
 }  // namespace
@@ -44,9 +48,10 @@ std::vector<TCertificatePtr> TVlSSLServerOptions::GetCertificateChain() const {
 TVlCertificateStatusSet TVlSSLServerOptions::GetCertificateChainStatus() const {
   TTrustAnchors trust = GetTrustAnchors(*this);
   trust.TrustedStorage = Storage;
+  const auto sources = FindCRLSources(*this);
   const TChainCheck check = {
       .Now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()),
-      .ObtainCRL = GetObtainCRL(*this)};
+      .ObtainCRL = sources ? MakeCRLProvider(*sources) : nullptr};
   return TVlTLSCertificateChain::CheckChain(GetCertificateChain(), trust, check).Status;
 }
 
@@ -73,7 +78,7 @@ void TVlSSLServerConnection::AssignOptions(const TVlSSLServerOptions& options) {
   options_ = options;
 }
 
-TVlSecurityOptions TVlSSLServerConnection::MakeSecurityOptions(const THandshakeLimits&) {
+TVlSecurityOptions TVlSSLServerConnection::MakeSecurityOptions() {
   TVlSecurityOptions security;
   security.IsServer = true;
   security.CipherSuites = GetCipherAlgorithms(options_.CipherSuites);
@@ -95,7 +100,6 @@ TVlSecurityOptions TVlSSLServerConnection::MakeSecurityOptions(const THandshakeL
   security.IgnoreRemoteCertificateInsecurity = options_.IgnoreClientCertificateInsecurity;
   security.IgnoreRemoteCertificateValidity = options_.IgnoreClientCertificateValidity;
   security.OnRemoteCertificateValidation = options_.OnClientCertificateValidation;
-  security.OnObtainCRL = GetObtainCRL(options_);
 
   security.ServerHelloExtensions = options_.ServerHelloExtensions;
   security.AfterClientHello = options_.AfterClientHello;
@@ -106,6 +110,10 @@ TVlSecurityOptions TVlSSLServerConnection::MakeSecurityOptions(const THandshakeL
   security.OnGetTicketNameAndPassword = options_.OnGetTicketNameAndPassword;
   security.OnGetPasswordByTicketName = options_.OnGetPasswordByTicketName;
   return security;
+}
+
+std::optional<TCRLSources> TVlSSLServerConnection::GetCRLSources() const {
+  return FindCRLSources(options_);
 }
 
 }  // namespace vornask

@@ -31,6 +31,9 @@ struct TVlSSLServerOptions {
   bool IgnoreClientCertificateInsecurity = false;
   bool IgnoreClientCertificateValidity = false;
   bool DisableCRLValidation = false;
+  bool AllowLoadCRLByHttp = true;
+  TDownload OnDownload = {};        // as that of a client: DownloadFile of the HTTP library
+  TProxyOptions ProxyOptions = {};  // for downloads
 
   bool AsyncStartTLS = false;  // the handshake runs when somebody reads or writes
   bool ClientInitiatedRenegotiationIsAllowed = false;
@@ -42,7 +45,7 @@ struct TVlSSLServerOptions {
 
   TTLSHelloExtensions ServerHelloExtensions;  // beyond those that a handshake needs
   TVlRemoteCertificateValidationEvent OnClientCertificateValidation;
-  TVlObtainCRLEvent OnObtainCRL;
+  TVlObtainCRLEvent OnObtainCRL;  // asked when no revocation list was found elsewhere
   // As the security options of a session describe them.
   decltype(TVlSecurityOptions::AfterClientHello) AfterClientHello;
   decltype(TVlSecurityOptions::OnCreateNewSessionTicket) OnCreateNewSessionTicket;
@@ -70,7 +73,8 @@ class TVlSSLServerConnection final : public TSecureStream {
   explicit TVlSSLServerConnection(
       std::function<std::shared_ptr<TCustomSecureConnection>()> makeConnection);
   std::shared_ptr<TCustomSecureConnection> MakeConnection() override { return makeConnection_(); }
-  TVlSecurityOptions MakeSecurityOptions(const THandshakeLimits& limits) override;
+  TVlSecurityOptions MakeSecurityOptions() override;
+  std::optional<TCRLSources> GetCRLSources() const override;
 
   const std::function<std::shared_ptr<TCustomSecureConnection>()> makeConnection_;
   TVlSSLServerOptions options_;

@@ -2,8 +2,10 @@
 
 #include <thread>
 
+#include "../pki/TestAuthority.h"
 #include "TestServer.h"
 #include "TestSocket.h"
+#include "pki/VlCRL.h"
 #include "tls/VlSSLClient.h"
 #include "tls/VlSSLServer.h"
 #include "tls/extensions/FlagExtensions.h"
@@ -145,6 +147,47 @@ TEST(VlSSLServer, AnswersOnlyWhatWasAskedAndEachHelloAnew) {
 }
 
 // Several machines behind one name.
+TEST(VlSSLServer, RefusesAClientWhoseCertificateAListRevokes) {
+  const auto tomorrow =
+      std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
+  const std::string address = "http://issuer.example/list.crl";
+  const TMade root = MakeCertificate(
+      "Root", {.Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
+  const TMade leaf =
+      MakeCertificate("Client", {.Issuer = &root,
+                                 .Extensions = {{"crlDistributionPoints", "URI:" + address}},
+                                 .NotAfter = tomorrow});
+  TVlMemoryStorage storage;
+  storage.GetCertificates().Add(
+      "own", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
+  TVlSSLClientOptions options = TrustingClient({spTls12});  // which knows at once
+  options.Storage = &storage;
+  options.ClientCertificateName = "own";
+
+  const TBytes good = MakeList(root, {.NextUpdate = tomorrow}),
+               bad = MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow});
+  for (const bool isStored : {false, true}) {
+    for (const TBytes& list : {good, bad}) {
+      TTestServer server;
+      server.Storage.GetCertificates().Add("root", root.Import());
+      server.Options.CACertName = "root";
+      server.Options.IsClientCertificateRequired = true;
+      if (isStored)
+        server.Storage.GetCRLs().Add(GetCacheName(address), TVlCRL::Import(list));
+      else
+        server.Options.OnDownload = [&](const auto&) { return list; };
+      TVlSSLClient client;
+      client.SetTarget({.HostName = "localhost", .Port = server.Open()});
+      std::string answer;
+      try {
+        answer = Ask(client, options);
+      } catch (const EVlError&) {
+      }
+      EXPECT_EQ(answer, list == good ? "ping\n" : "") << isStored;
+    }
+  }
+}
+
 TEST(VlSSLServer, TakesTheTicketsOfServersWithTheSameKey) {
   for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
     int resumed = 0;
