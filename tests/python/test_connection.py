@@ -17,7 +17,7 @@ class ConnectTest(DatabaseTest):
         names = re.findall(r"(?m)^    ([A-Z]\w+)   ", vornask.connect.__doc__)
         self.assertIn("ProxyHostName", names)
         values = {"Server": self.path, "Authentication": "Basic", "ProxyPort": 8080, "PoolId": 1,
-                  "DisablePooling": True}
+                  "DisablePooling": True, "Autocommit": False}
         vornask.connect(**{name: values.get(name, "x") for name in names}).close()
 
     def test_a_keyword_is_one_value_whatever_it_holds(self):
