@@ -53,8 +53,11 @@ TChain FindChainOf(std::span<const TByteView> authorities, TVlStorage& storage) 
   if (authorities.empty()) return {};
   std::vector<TChain> chains;
   for (const std::string& name : storage.GetCertificates().GetNames()) {
-    const TCertificatePtr certificate = FindOwnCertificate(storage, name);
-    if (HasPrivateKey(certificate)) chains.push_back(GetChain(certificate, storage));
+    try {
+      const TCertificatePtr certificate = FindOwnCertificate(storage, name);
+      if (HasPrivateKey(certificate)) chains.push_back(GetChain(certificate, storage));
+    } catch (const Exception&) {  // a file that can't be read isn't the one
+    }
   }
   for (const TByteView authority : authorities) {
     TVlDistinguishedName issuer;

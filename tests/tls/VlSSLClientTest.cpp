@@ -2,9 +2,11 @@
 #include <openssl/err.h>
 
 #include <csignal>
+#include <fstream>
 #include <future>
 #include <thread>
 
+#include "../pki/TemporaryStorage.h"
 #include "../pki/TestAuthority.h"
 #include "TestServer.h"
 #include "TestSocket.h"
@@ -387,18 +389,22 @@ TEST(VlSSLClientCertificate, IsShownWithItsIssuersToAServerThatKnowsOnlyTheRoot)
   storage.GetCertificates().Add("issuer", issuer.Import());
   const TVlKey key(EVP_PKEY_dup(leaf.Key.get()));
   storage.GetCertificates().Add("leaf", leaf.Import()->WithPrivateKey(key));
-  TVlMemoryStorage reopened;  // certificates are kept in files without their keys
-  reopened.GetCertificates().Add("issuer", issuer.Import());
-  reopened.GetCertificates().Add("leaf", leaf.Import());
-  reopened.GetKeys().Add("leaf", std::make_shared<const TVlKey>(key));
+  TTemporaryStorage directory;
+  TVlStorage& files = directory.Open();
+  files.GetCertificates().Add("issuer", issuer.Import());
+  files.GetCertificates().Add("leaf", leaf.Import());  // kept without its key
+  files.GetKeys().Add("leaf", std::make_shared<const TVlKey>(key));
+  std::ofstream(directory.GetPath() / "broken.crt") << "no certificate";
+  TVlStorage& reopened = directory.Open();
 
   TOpenSSLServer server(TTestCertificate::RSA());
   X509_STORE_add_cert(SSL_CTX_get_cert_store(server.GetContext()), root.Object.get());
   SSL_CTX_add_client_CA(server.GetContext(), root.Object.get());
   SSL_CTX_set_verify(server.GetContext(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
                      nullptr);
-  for (const auto& [from, name] :
-       {std::pair(&storage, "leaf"), {&storage, ""}, {&reopened, "leaf"}, {&reopened, ""}}) {
+  const std::pair<TVlStorage*, const char*> choices[] = {
+      {&storage, "leaf"}, {&storage, ""}, {&reopened, "leaf"}, {&reopened, ""}};
+  for (const auto& [from, name] : choices) {
     TVlSSLClientOptions options;
     options.TrustServerCertificate = true;
     options.Storage = from;
