@@ -19,8 +19,8 @@ class Exception : public std::runtime_error {
     return placed_.empty() ? std::runtime_error::what() : placed_.c_str();
   }
 
-  // Puts a line in front that says where it happened. For a catch block that throws it on.
-  void AddPlace(std::string_view place) { placed_ = std::string(place) + "\r\n" + what(); }
+  // Puts in front where it happened. For a catch block that throws it on.
+  void AddPlace(std::string_view place) { placed_ = std::string(place) + " " + what(); }
 
  private:
   std::string placed_;  // the message with its places

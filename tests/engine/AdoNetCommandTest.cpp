@@ -165,11 +165,11 @@ TEST_F(AdoNetCommand, RefusesWhatItCannotRun) {
   EXPECT_EQ(failure(*Command("  ")), "No SQL statement provided");
   const auto command = Command("SELECT ?");
   command->GetParams()[0].SetValue(1);  // without a data type
-  EXPECT_EQ(failure(*command), "Parameter: p1\r\nUnsupported data type");
+  EXPECT_EQ(failure(*command), "Parameter: p1 Unsupported data type");
   Set(command->GetParams()[0], dkMemo, TVariant::Object(MakeRef<TVariantObject>()));
-  EXPECT_EQ(failure(*command), "Parameter: p1\r\nCannot convert type");
+  EXPECT_EQ(failure(*command), "Parameter: p1 Cannot convert type");
   Set(command->GetParams()[0], dkInt8, 200);
-  EXPECT_EQ(failure(*command), "Parameter: p1\r\nCannot convert type");
+  EXPECT_EQ(failure(*command), "Parameter: p1 Cannot convert type");
   EXPECT_EQ(Failure<Exception>([&] { command->ExecuteBatch(1, 0); }),
             "Execute Batch is not supported");
   command->SetConnection(nullptr);

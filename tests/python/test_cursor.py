@@ -273,11 +273,11 @@ class ParameterTest(DatabaseTest):
     def test_errors_name_the_parameter(self):
         wrong = 2 ** 63
         for execute, sql, arguments, text in (
-                (self.cursor.execute, "INSERT INTO t VALUES (?, ?)", ("x", wrong), "Parameter: p2\r\n"),
+                (self.cursor.execute, "INSERT INTO t VALUES (?, ?)", ("x", wrong), "Parameter: p2 "),
                 (self.cursor.execute, "INSERT INTO t VALUES (:a, :b)", {"b": wrong, "a": 1},
-                 "Parameter: b\r\n"),
+                 "Parameter: b "),
                 (self.cursor.executemany, "INSERT INTO t VALUES (?, ?)", [(1, "x"), (2, "x"), (wrong, "x")],
-                 "Parameter set: 3\r\nParameter: p1\r\ncannot create value")):
+                 "Parameter set: 3 Parameter: p1 cannot create value")):
             self.assertFails(vornask.OperationalError, text, execute, sql, arguments)
 
     def test_none_is_null_or_nothing(self):
@@ -371,7 +371,7 @@ class StateTest(DatabaseTest):
         self.cursor.execute("CREATE TABLE t (a INTEGER, b INTEGER)")
         self.cursor.execute("INSERT INTO t VALUES (1, 2), (1, 2)")
         self.order_faults("GetFieldAsInt64@4:fail=unreadable")
-        self.assertFails(vornask.OperationalError, "Field: b\r\nunreadable",
+        self.assertFails(vornask.OperationalError, "Field: b unreadable",
                          self.cursor.execute, "SELECT a, b FROM t")
         self.connection.cursor().execute("DROP TABLE t")  # the rows left unread don't lock it
 
