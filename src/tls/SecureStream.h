@@ -71,7 +71,7 @@ class TSecureStream : public TQXVio {
   virtual std::shared_ptr<TCustomSecureConnection> MakeConnection() = 0;
   // They may refer to nothing that goes before this class does.
   virtual TVlSecurityOptions MakeSecurityOptions() = 0;
-  // Where the peer's certificate is looked for; nothing: nobody asks whether it was revoked.
+  // Where the lists come from that may revoke the peer's certificate; nothing: nobody looks.
   virtual std::optional<TCRLSources> GetCRLSources() const = 0;
 
   // Says farewell, closes and waits for the events. For the destructors of the final classes, which
