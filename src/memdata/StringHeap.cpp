@@ -138,6 +138,7 @@ void TStringHeap::DisposeBuf(std::byte* buffer) {
   ASAN_UNPOISON_MEMORY_REGION(buffer, sizeof(free));
   std::memcpy(buffer, &free, sizeof(free));
   free = buffer;
+  hasFreeBuffers_ = true;
   ASAN_POISON_MEMORY_REGION(buffer, capacity);
 }
 
@@ -148,7 +149,7 @@ void TStringHeap::Clear() {
   while (largeBuffers_) ::operator delete(std::exchange(largeBuffers_, largeBuffers_->Next));
   for (auto& block : blocks_) ASAN_UNPOISON_MEMORY_REGION(block.get(), kBlockSize);
   blocks_.clear();
-  freeBuffers_.fill(nullptr);
+  if (std::exchange(hasFreeBuffers_, false)) freeBuffers_.fill(nullptr);
   recentTexts_.clear();
   unused_ = nullptr;
   unusedSize_ = 0;

@@ -84,6 +84,7 @@ class TStringHeap {
 
   // By capacity / kGranule, the first free buffer, in which lies the address of the next.
   std::array<std::byte*, kMaxPooledSize / kGranule + 1> freeBuffers_{};
+  bool hasFreeBuffers_ = false;  // since the last Clear
   std::vector<std::unique_ptr<std::byte[]>> blocks_;
   std::byte* unused_ = nullptr;  // what is left of the newest block
   std::size_t unusedSize_ = 0;

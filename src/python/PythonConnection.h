@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -90,7 +91,7 @@ class TPythonConnection : public TPythonDbObject {
   std::unique_ptr<TQXConnection> connection_;
   std::unique_ptr<TPythonConnectionStringBuilder> connectStringBuilder_;
   std::vector<TPythonCursor*> cursors_;
-  std::vector<std::unique_ptr<TPythonStatement>> keptStatements_;  // the last one stands last
+  std::deque<std::unique_ptr<TPythonStatement>> keptStatements_;  // the last one stands last
   std::uint64_t statementAge_ = 0, commandAge_ = 0;
   int providerRuleCount_ = 0;
   std::int32_t poolId_ = 0;
