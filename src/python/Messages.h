@@ -14,6 +14,7 @@ inline constexpr char sTypeInfoNotFound[] = "cannot find type info for %d";
 inline constexpr char sIndexOutOfRange[] = "index out of range";
 inline constexpr char sTicksOutOfRange[] = "Ticks value is out of range";
 inline constexpr char sTypeNotInitialized[] = "%s type object initialization failed";
+inline constexpr char sOtherPython[] = "vornask was built for Python %s";
 
 // Connections
 inline constexpr char sConnectionClosed[] = "connection is closed";

@@ -1,9 +1,12 @@
 #include "python/PythonModuleType.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "foundation/Exceptions.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
+#include "python/Messages.h"
 #include "python/PythonBinary.h"
 #include "python/PythonConnectionPool.h"
 #include "python/PythonConnectionType.h"
@@ -58,6 +61,20 @@ T& Existing(T* object) {
 
 TTypes& Types() { return Existing(moduleTypes); }
 
+// "3.11" of "3.11.2 (main, ...".
+constexpr std::string_view PythonSeries(std::string_view version) {
+  return version.substr(0, version.find('.', version.find('.') + 1));
+}
+
+// The types are laid out for one series of Python, and any other would read wild pointers from
+// them. The module's file name doesn't keep it from trying.
+bool CheckPythonSeries() {
+  constexpr std::string_view kSeries = PythonSeries(PY_VERSION);
+  if (PythonSeries(Py_GetVersion()) == kSeries) return true;
+  PyErr_SetString(PyExc_ImportError, Format(pythonconsts::sOtherPython, kSeries).c_str());
+  return false;
+}
+
 }  // namespace
 
 // ---- Texts
@@ -97,6 +114,7 @@ TPythonModuleType::TPythonModuleType(std::unique_ptr<const TPythonModuleInfo> in
 }
 
 PyObject* CreatePythonModule(std::unique_ptr<TPythonModuleType> (*createType)()) {
+  if (!CheckPythonSeries()) return nullptr;
   return Guard(TDbError::ImportError, [&] {
     if (!moduleType) moduleType = createType().release();
     if (!moduleTypes) moduleTypes = new TTypes(moduleType->ModuleInfo().GetModuleName());

@@ -68,6 +68,16 @@ assert vornask.connect("Server=:memory:").cursor().execute("SELECT 1").fetchone(
                     "library.local_engine_faults(b'')")
                 self.assertEqual(text, "\"Tarnel.Python.DynamicsEngine.dll\" can't be loaded")
 
+    def test_a_module_for_another_python(self):
+        others = [module for module in MODULE.parent.parent.glob("python3.*/vornask.so")
+                  if module.parent.name != MODULE.parent.name]
+        if not others:
+            self.skipTest("there is no other module")
+        for module in others:
+            with self.subTest(module=module):
+                text = run("try: import vornask\nexcept ImportError: print('refused')", module.parent)
+                self.assertEqual(text, "refused")
+
     def test_through_a_symbolic_link_and_a_relative_path(self):
         other = self.folder / "other"
         other.mkdir()
