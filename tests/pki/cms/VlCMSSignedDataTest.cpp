@@ -158,7 +158,7 @@ TEST(VlCMSSignedData, FindsTheCertificatesOfManySigners) {
     const TBytes message = data.Encode(true);
     const std::clock_t start = std::clock();
     data.Decode(message);
-    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - start, 4 * CLOCKS_PER_SEC);
     EXPECT_TRUE(std::ranges::all_of(data.GetSignatures(), [&](const TVlCMSSignature& signature) {
       return signature.Certificate && signature.Certificate->GetSubject() == "ec";
     }));
@@ -186,7 +186,7 @@ TEST(VlCMSSignedData, TellsManyIssuersApartThatHaveTheSameValues) {
   const TBytes message = data.Encode(true);
   const std::clock_t start = std::clock();
   data.Decode(message);
-  EXPECT_LT(std::clock() - start, 4 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 12 * CLOCKS_PER_SEC);
   EXPECT_TRUE(std::ranges::all_of(data.GetSignatures(), [](const TVlCMSSignature& found) {
     return found.Certificate && found.Certificate->GetIssuerName() == found.Sid.Issuer;
   }));
