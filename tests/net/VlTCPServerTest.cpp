@@ -43,12 +43,22 @@ TEST_F(TCPServer, UsesAThreadAgainUntilItCloses) {
     EXPECT_EQ(Receive(*vio, 2), "a");  // and the end
     std::this_thread::sleep_for(1ms);
   }
-  const auto start = TDeadline::TClock::now();
   server_.Close();
-  EXPECT_LT(TDeadline::TClock::now() - start, 500ms);
   EXPECT_TRUE(HaveThreadsEnded(threads));
   std::ranges::sort(served);
   EXPECT_LT(std::ranges::unique(served).begin() - served.begin(), 10);
+}
+
+TEST_F(TCPServer, ClosesWithoutWaitingForIdleThreads) {
+  server_.OnProcessConnection = [](TQXVioTcp& vio) { Send(vio, "a"); };
+  const auto start = TDeadline::TClock::now();
+  for (int i = 0; i < 5; ++i) {
+    server_.Open({.BindAddress = "127.0.0.1"});
+    EXPECT_EQ(Receive(*Connect(), 2), "a");
+    std::this_thread::sleep_for(10ms);  // now its thread is idle
+    server_.Close();
+  }
+  EXPECT_LT(TDeadline::TClock::now() - start, 3s);  // they wait for a second each
 }
 
 TEST_F(TCPServer, ReportsWhatAConnectionThrowsAndGoesOn) {

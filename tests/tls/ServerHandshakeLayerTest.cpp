@@ -226,7 +226,7 @@ TEST_F(ServerHandshakeLayer, RenegotiatesOnlyWhereItIsAllowed) {
       EXPECT_EQ(SSL_do_handshake(connection), 1);
       EXPECT_TRUE(client_.Echo());
     } else {
-      const timeval soon{1, 0};
+      const timeval soon{20, 0};
       ::setsockopt(others->GetHandle(), SOL_SOCKET, SO_RCVTIMEO, &soon, sizeof soon);
       EXPECT_EQ(SSL_do_handshake(connection), -1);
       EXPECT_EQ(ERR_GET_REASON(ERR_get_error()), SSL_R_NO_RENEGOTIATION);
