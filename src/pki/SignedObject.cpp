@@ -41,6 +41,11 @@ TVlASN1AlgorithmIdentifier ReadAlgorithmIdentifier(TByteView der) {
   return algorithm;
 }
 
+int ReadVersion(const TDerElement& field) {
+  if (field.Content.size() != 1) throw EVlError(TVlErrorCode::seWrongDataFormat);
+  return field.Content[0] + 1;
+}
+
 TVlDistinguishedName ReadName(const TDerElement& field) {
   TVlDistinguishedName name;
   if (!name.Decode(field.Encoded)) throw EVlError(TVlErrorCode::seWrongDataFormat);

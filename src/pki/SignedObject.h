@@ -29,6 +29,7 @@ struct TSignedObject {
 };
 
 // Fields of the content. seWrongDataFormat
+int ReadVersion(const TDerElement& field);  // v1 is 1
 TVlASN1AlgorithmIdentifier ReadAlgorithmIdentifier(TByteView der);
 TVlDistinguishedName ReadName(const TDerElement& field);
 std::chrono::sys_seconds ReadTime(const TDerElement& field);

@@ -8,7 +8,6 @@
 #include "foundation/Lazy.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
-#include "pki/asn1/ASN1Values.h"
 #include "pki/certificate/CertificateExtensions.h"
 
 namespace vornask {
@@ -53,9 +52,7 @@ struct TVlCRL::TContent {
 TVlCRL::TContent::TContent(TBytes file) : Der(std::move(file)), Frame(TSignedObject::Read(Der)) {
   // TBSCertList ::= SEQUENCE {version INTEGER OPTIONAL, signature AlgorithmIdentifier, issuer Name,
   TDerReader fields(TDerReader(Frame.Content).Read().Content);
-  if (const auto version = fields.ReadIf(kInteger))
-    Version +=
-        static_cast<int>(TVlASN1Reader::ReadInteger(TVlASN1DataType::dtInteger, version->Content));
+  if (const auto version = fields.ReadIf(kInteger)) Version = ReadVersion(*version);
   Algorithm = fields.Read().Encoded;
   Issuer = ReadName(fields.Read());
   //   thisUpdate Time, nextUpdate Time OPTIONAL,

@@ -6,7 +6,6 @@
 #include "foundation/Hex.h"
 #include "foundation/Lazy.h"
 #include "foundation/VlErrors.h"
-#include "pki/asn1/ASN1Values.h"
 #include "pki/certificate/CertificateExtensions.h"
 
 namespace vornask {
@@ -35,11 +34,8 @@ TVlCertificate::TContent::TContent(TBytes file)
   // TBSCertificate ::= SEQUENCE {
   TDerReader fields(TDerReader(Frame.Content).Read().Content);
   //   version [0] INTEGER DEFAULT v1, serialNumber INTEGER,
-  if (const auto version = fields.ReadIf(kVersion)) {
-    const TDerElement number = TDerReader(version->Content).Read();
-    Version +=
-        static_cast<int>(TVlASN1Reader::ReadInteger(TVlASN1DataType::dtInteger, number.Content));
-  }
+  if (const auto version = fields.ReadIf(kVersion))
+    Version = ReadVersion(TDerReader(version->Content).Read());
   SerialNumber = fields.Read().Content;
   //   signature AlgorithmIdentifier, issuer Name,
   Algorithm = fields.Read().Encoded;

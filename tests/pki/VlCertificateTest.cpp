@@ -68,6 +68,16 @@ TEST(VlCertificate, ReadsWhatTheSystemTrustsAsLibcryptoDoes) {
   }
 }
 
+TEST(VlCertificate, RefusesAVersionThatIsNone) {
+  const TBytes der = SelfSigned(TVlKey::GenerateEC(TVlECName::secp256r1), "a");
+  const unsigned char* next = der.data();
+  const std::unique_ptr<X509, decltype(&X509_free)> certificate(
+      d2i_X509(nullptr, &next, static_cast<long>(der.size())), X509_free);
+  X509_set_version(certificate.get(), 0x7FFFFFFF);
+  i2d_re_X509_tbs(certificate.get(), nullptr);  // else it is written as it was read
+  EXPECT_EQ(ErrorOf([&] { TVlCertificate::Import(DerOf(certificate.get())); }), seWrongCertContext);
+}
+
 TEST(VlCertificate, FindsOneAfterTheOtherInAText) {
   const TVlKey key = TVlKey::GenerateEC(TVlECName::secp256r1);
   const auto pem = [&](const std::string& name) {
