@@ -62,9 +62,8 @@ bool IsBelowOne(std::string_view text) {
   if (exponentText.starts_with('+')) exponentText.remove_prefix(1);
   const auto exponent = exponentText.empty() ? 0 : Parse<std::int64_t>(exponentText);
   if (!exponent) return exponentText.starts_with('-');
-  const std::size_t point = std::min(mantissa.find('.'), mantissa.size());
-  return static_cast<std::int64_t>(point) + *exponent <=
-         static_cast<std::int64_t>(mantissa.find_first_of("123456789"));
+  const auto point = static_cast<std::int64_t>(std::min(mantissa.find('.'), mantissa.size()));
+  return *exponent <= static_cast<std::int64_t>(mantissa.find_first_of("123456789")) - point;
 }
 
 }  // namespace

@@ -153,8 +153,9 @@ TEST(SerializedObject, ConvertsValuesToVariants) {
     EXPECT_EQ(JSONValueToVariant(*DeserializeText(json), type), value) << json;
   for (const auto& [json, type] :
        {std::pair("12", varBoolean), std::pair("4294967296", varInteger),
-        std::pair("1e400", varDouble), std::pair("\"a\"", varDate), std::pair("[]", varUString),
-        std::pair("1", varNull), std::pair("[]", varObject)})
+        std::pair("1e400", varDouble), std::pair("1e9223372036854775807", varDouble),
+        std::pair("\"a\"", varDate), std::pair("[]", varUString), std::pair("1", varNull),
+        std::pair("[]", varObject)})
     EXPECT_THROW(JSONValueToVariant(*DeserializeText(json), type), InvalidDataException) << json;
   const TVariant object =
       JSONValueToVariant(*DeserializeText(R"({"Id":3})"), varObject, &TBase::Class());
