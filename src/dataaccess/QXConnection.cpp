@@ -151,6 +151,7 @@ void TQXConnection::ReturnToPool(std::unique_ptr<TQXConnection> connection) {
   Assert(connection && connection->HasPool(), "The connection belongs to no pool");
   const std::shared_ptr<TQXConnectionPool> pool = connection->poolLease_->Pool();
   connection->OnError = nullptr;
+  connection->OnConnectionLost = connection->OnReconnected = nullptr;
   pool->PutConnection(std::move(connection));
 }
 

@@ -148,6 +148,16 @@ TEST_F(ConnectionPool, ChecksConnectionsBeforeLendingOnRequest) {
   EXPECT_FALSE(pool->GetConnection(Make())->GetConnected());
 }
 
+TEST_F(ConnectionPool, TheNextBorrowerFindsNoHooksOfTheLast) {
+  const auto pool = MakePool();
+  auto connection = Get(*pool);
+  connection->OnError = [](auto&&...) {};
+  connection->OnConnectionLost = connection->OnReconnected = [] {};
+  TQXConnection::ReturnToPool(std::move(connection));
+  connection = Get(*pool);
+  EXPECT_FALSE(connection->OnError || connection->OnConnectionLost || connection->OnReconnected);
+}
+
 TEST_F(ConnectionPool, ChecksWhatItHasWhenItIsCleared) {
   const auto pool = MakePool();
   auto lent = Get(*pool);
