@@ -212,7 +212,7 @@ void TQXVioTcp::Close() noexcept {
     wasOpen = std::exchange(isOpen_, false);
     socket = std::exchange(socket_, nullptr);
     if (lookup_) lookup_->Cancel();
-    if (race_) race_->Cancel();
+    if (const auto race = race_.lock()) race->Cancel();
     if (socket) {
       // Something unread would reset the connection, and what is under way to the peer be lost.
       socket->SkipReceived();

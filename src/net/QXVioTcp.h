@@ -83,9 +83,9 @@ class TQXVioTcp final : public TQXVio {
 
   mutable std::mutex lock_;  // guards what follows
   std::shared_ptr<TSocket> socket_;
-  // The last ones, which Connect may be waiting for.
+  // What Connect may be waiting for.
   std::shared_ptr<THostLookup> lookup_;
-  std::shared_ptr<TAddressRace> race_;
+  std::weak_ptr<TAddressRace> race_;
   bool isOpen_ = false;
   bool isClosed_ = false;
 

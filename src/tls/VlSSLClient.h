@@ -22,8 +22,8 @@ struct TVlSSLSecurityOptions {
   TVlSSLCipherSuites CipherSuites = DefaultCipherSuites(false);
   TVlSSLProtocols Protocols = {TVlSSLProtocol::spTls11, TVlSSLProtocol::spTls12};
   // Sent to the server and looked for in its certificate. When empty, nothing is sent, and the
-  // certificate must be that of the host that we connect to. Without any
-  // name, nobody's certificate will do.
+  // certificate must be that of the host that we connect to. Without any name, nobody's
+  // certificate will do.
   std::string ServerName;
 
   TVlStorage* Storage = nullptr;      // where certificates are looked up; outlives the client

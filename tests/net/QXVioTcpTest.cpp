@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <future>
+#include <vector>
 
 #include "LocalPeers.h"
 #include "foundation/OperationExceptions.h"
@@ -88,9 +90,11 @@ TEST(QXVioTcp, SaysWhyItCantConnect) {
 TEST(QXVioTcp, ATimeOutEndsConnectingAndReading) {
   TSilentServer silent;
   TQXVioTcp vio("127.0.0.1", silent.GetPort(), TIPVersion::ivIPv4);
+  const long descriptors = CountDescriptors();
   EXPECT_EQ(MessageOf<SocketException>([&] { vio.Connect(TDeadline::After(20ms)); }),
             "Error on opening the connection:\r\nConnection timed out.\r\n"
             "Socket Error Code: 110($6E)");
+  EXPECT_EQ(CountDescriptors(), descriptors);
 
   TEchoServer server;
   const auto reader = Connected(server.GetPort());
@@ -219,12 +223,15 @@ TEST(QXVioTcp, SendsAnAnswerInTwoPiecesAtOnce) {
   };
   server.Open({.BindAddress = "127.0.0.1"});
   const auto vio = Connected(server.GetPort());
-  const auto start = TDeadline::TClock::now();
-  for (int i = 0; i < 50; ++i) {
+  std::vector<TDeadline::TClock::duration> times;
+  for (int i = 0; i < 49; ++i) {
+    const auto start = TDeadline::TClock::now();
     Send(*vio, "?");
     ASSERT_EQ(Receive(*vio, 2), "ab");
+    times.push_back(TDeadline::TClock::now() - start);
   }
-  EXPECT_LT(TDeadline::TClock::now() - start, 1s);  // one piece held back costs 40 ms
+  std::ranges::sort(times);
+  EXPECT_LT(times[24], 35ms);  // most pieces would be held back, for 40 ms each
 }
 
 TEST(QXVioTcp, WritingToAPeerThatIsGoneIsAnErrorAndNoSignal) {
