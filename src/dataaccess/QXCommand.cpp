@@ -44,26 +44,34 @@ std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dia
   return std::nullopt;
 }
 
-// The text with what `write` answers for its name in place of each parameter.
-std::string RewriteMarkers(std::string_view text, const TSQLInfo& dialect,
-                           const std::function<std::string(const std::string& name)>& write) {
-  if (text.find_first_of(":?") == std::string_view::npos) return std::string(text);
+// Finds the parameters of a text. Those without a name are called by their number.
+void VisitParams(std::string_view text, const TSQLInfo& dialect,
+                 const std::function<void(TDAParamInfo param)>& visit) {
+  if (text.find_first_of(":?") == std::string_view::npos) return;
   TSQLParser parser(text);
   parser.SkipBlanks = false;
   parser.UpperKeywords = false;
-  std::string sql;
-  std::size_t copied = 0;
   int markers = 0;
   for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
     if (code != lxColon && code != lxQuestionMark) continue;
-    const auto position = static_cast<std::size_t>(parser.PrevPos());
+    const auto start = static_cast<std::size_t>(parser.PrevPos());
     std::optional<std::string> name = ReadParamName(parser, dialect, code);
     const int number = markers++;
     if (!name) continue;
-    sql.append(text.substr(copied, position - copied));
-    sql += write(name->empty() ? "p" + std::to_string(number) : *name);
-    copied = static_cast<std::size_t>(parser.CurrPos());
+    if (name->empty()) name = "p" + std::to_string(number);
+    visit({*std::move(name), start, static_cast<std::size_t>(parser.CurrPos())});
   }
+}
+
+// The text with what `write` answers for its name in place of each parameter.
+std::string RewriteMarkers(std::string_view text, const TSQLInfo& dialect,
+                           const std::function<std::string(const std::string& name)>& write) {
+  std::string sql;
+  std::size_t copied = 0;
+  VisitParams(text, dialect, [&](const TDAParamInfo& param) {
+    sql.append(text.substr(copied, param.StartPosition - copied)) += write(param.ParamName);
+    copied = param.EndPosition;
+  });
   return sql.append(text.substr(copied));
 }
 
@@ -116,17 +124,12 @@ std::string TQXCommand::ParseSQL(std::string_view text, std::string_view prefix)
 
 std::vector<TDAParamInfo> TQXCommand::GetParamsInfo() {
   std::vector<TDAParamInfo> infos;
-  TSQLParser parser(sql_);
-  parser.SkipBlanks = false;
-  for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
-    if (code != lxColon && code != lxQuestionMark) continue;
-    const auto start = static_cast<std::size_t>(parser.PrevPos());
-    std::optional<std::string> name = ReadParamName(parser, GetSQLInfo(), code);
-    if (!name) continue;
+  VisitParams(sql_, GetSQLInfo(), [&](TDAParamInfo param) {
     const int index = static_cast<int>(infos.size());
-    if (code == lxQuestionMark) name = index < params_.Count() ? params_[index].GetName() : "";
-    infos.push_back({*std::move(name), start, static_cast<std::size_t>(parser.CurrPos())});
-  }
+    if (sql_[param.StartPosition] == '?' && index < params_.Count())
+      param.ParamName = params_[index].GetName();
+    infos.push_back(std::move(param));
+  });
   return infos;
 }
 

@@ -52,8 +52,9 @@ TEST(Command, RewritesItsMarkersAndNamesTheParameters) {
   EXPECT_EQ(command.GetSQL().substr(infos[1].StartPosition), "?)");
   EXPECT_EQ(infos[1].EndPosition, infos[1].StartPosition + 1);
   command.SetProp(prSQLParsed, true);
-  command.SetSQL(":x, :x, :y");  // which are two parameters to a database that knows names
-  EXPECT_EQ(command.GetParamsInfo()[1].ParamName, "x");
+  command.SetSQL(":x, :Order, :x");  // which are two parameters to a database that knows names
+  EXPECT_EQ(command.GetParamsInfo()[1].ParamName, "Order");
+  EXPECT_EQ(command.GetParamsInfo()[2].ParamName, "x");
 }
 
 TEST(Command, FindsTheParametersThatSQLiteFinds) {
