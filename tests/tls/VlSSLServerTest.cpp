@@ -146,7 +146,6 @@ TEST(VlSSLServer, AnswersOnlyWhatWasAskedAndEachHelloAnew) {
   }
 }
 
-// Several machines behind one name.
 TEST(VlSSLServer, RefusesAClientWhoseCertificateAListRevokes) {
   const auto tomorrow =
       std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
@@ -188,6 +187,7 @@ TEST(VlSSLServer, RefusesAClientWhoseCertificateAListRevokes) {
   }
 }
 
+// Several machines behind one name.
 TEST(VlSSLServer, TakesTheTicketsOfServersWithTheSameKey) {
   for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
     int resumed = 0;
