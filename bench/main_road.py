@@ -2,7 +2,7 @@
 
 The same rows are read through Python's own sqlite3 from the same file, and the ratio of the two
 times is what to compare between two versions: it hardly depends on the machine. Each figure is the
-best CPU time of several runs.
+best CPU time of several runs, for which the two take turns: a machine's clock may change.
 """
 
 import os
@@ -11,11 +11,12 @@ import subprocess
 import sys
 import tempfile
 import time
+from functools import partial
 
 import vornask
 
 ROWS = 50000
-RUNS = 9
+RUNS = 25
 
 COLUMNS = [
     ("id", "INTEGER", "i"),
@@ -29,13 +30,20 @@ COLUMNS = [
 ]
 
 
-def best(action):
-    times = []
+def best(*actions):
+    times = [[] for _ in actions]
     for _ in range(RUNS):
-        start = time.process_time()
-        action()
-        times.append(time.process_time() - start)
-    return min(times)
+        for action, seconds in zip(actions, times):
+            start = time.process_time()
+            action()
+            seconds.append(time.process_time() - start)
+    return [min(seconds) for seconds in times]
+
+
+def connect_both(path):
+    ours = vornask.connect(Server=path)
+    ours.autocommit = False
+    return ours, sqlite3.connect(path)
 
 
 def import_time():
@@ -55,7 +63,7 @@ def fill(path):
     database.close()
 
 
-# What programs repeat on one connection. Each gets a cursor and rolls back what it leaves open.
+# What programs repeat on one connection. Each gets a cursor and leaves no transaction open.
 
 def read_change_and_commit(connection, cursor):
     for number in range(100):
@@ -68,7 +76,7 @@ def add_and_read(connection, cursor):
     for number in range(100):
         cursor.execute("INSERT INTO pair VALUES (?, ?)", (number, "Pair"))
         cursor.execute("SELECT * FROM pair WHERE rowid = ?", (7,)).fetchall()
-    connection.rollback()
+    connection.commit()
 
 
 def read_by_many_texts(connection, cursor):
@@ -84,16 +92,12 @@ LOOPS = {
 }
 
 
-def time_loop(run, connection):
-    if not isinstance(connection, sqlite3.Connection):
-        connection.autocommit = False
+def prepare_loop(run, connection):
     cursor = connection.cursor()
     cursor.execute("CREATE TABLE pair (id INTEGER, name NVARCHAR(100))")
     cursor.executemany("INSERT INTO pair VALUES (?, ?)", [(i, f"Pair {i}") for i in range(50)])
     connection.commit()
-    seconds = best(lambda: run(connection, cursor))
-    connection.close()
-    return seconds
+    return lambda: run(connection, cursor)
 
 
 def report(what, seconds, reference=None):
@@ -121,52 +125,45 @@ def main():
         path = os.path.join(folder, "bench.db")
         fill(path)
 
-        report("connect and close", best(lambda: vornask.connect(Server=path).close()),
-               best(lambda: sqlite3.connect(path).close()))
+        report("connect and close", *best(lambda: vornask.connect(Server=path).close(),
+                                          lambda: sqlite3.connect(path).close()))
 
+        connections = connect_both(path)
         for what, sql, rows in [
             ("one row, 100 times", "SELECT * FROM account WHERE rowid = 7", 1),
             (f"{ROWS} rows of {len(COLUMNS)}", "SELECT * FROM account", ROWS),
             (f"{ROWS} integers", "SELECT id FROM account", ROWS),
             (f"{ROWS} texts", "SELECT name FROM account", ROWS),
         ]:
-            times = []
-            for connection in (vornask.connect(Server=path), sqlite3.connect(path)):
+            def read(cursor):
+                for _ in range(100 if rows == 1 else 1):
+                    cursor.execute(sql)
+                    assert len(cursor.fetchall()) == rows
+
+            report(what, *best(*(partial(read, connection.cursor()) for connection in connections)))
+
+        def read_anew(connection):
+            for _ in range(100):
                 cursor = connection.cursor()
+                cursor.execute("SELECT * FROM account WHERE rowid = 7")
+                assert len(cursor.fetchall()) == 1
 
-                def read():
-                    for _ in range(100 if rows == 1 else 1):
-                        cursor.execute(sql)
-                        assert len(cursor.fetchall()) == rows
+        report("the same, new cursors",
+               *best(*(partial(read_anew, connection) for connection in connections)))
 
-                times.append(best(read))
-                connection.close()
-            report(what, *times)
+        pairs = [(i, f"Pair number {i}") for i in range(5000)]
 
-        new_cursors, inserts = [], []
-        for connection in (vornask.connect(Server=path), sqlite3.connect(path)):
-            def read_anew():
-                for _ in range(100):
-                    cursor = connection.cursor()
-                    cursor.execute("SELECT * FROM account WHERE rowid = 7")
-                    assert len(cursor.fetchall()) == 1
-
-            def insert():  # all in one transaction
-                connection.cursor().executemany("INSERT INTO pair VALUES (?, ?)", pairs)
-
-            pairs = [(i, f"Pair number {i}") for i in range(5000)]
-            if connection.__class__.__module__ != "sqlite3":
-                connection.autocommit = False
-            new_cursors.append(best(read_anew))
-            inserts.append(best(insert))
+        def insert(connection):  # all in one transaction
+            connection.cursor().executemany("INSERT INTO pair VALUES (?, ?)", pairs)
             connection.rollback()
+
+        report(f"executemany, {len(pairs)} rows",
+               *best(*(partial(insert, connection) for connection in connections)))
+        for connection in connections:
             connection.close()
-        report("the same, new cursors", *new_cursors)
-        report(f"executemany, {len(pairs)} rows", *inserts)
 
         for what, run in LOOPS.items():  # in memory, where no file's time hides the module's
-            report(what, time_loop(run, vornask.connect(Server=":memory:")),
-                   time_loop(run, sqlite3.connect(":memory:")))
+            report(what, *best(*(prepare_loop(run, connection) for connection in connect_both(":memory:"))))
 
         many = "SELECT a.* FROM account a, (SELECT rowid FROM account LIMIT 10)"
         ours = peak_memory("vornask", f"Server={path!r}", many)
@@ -177,3 +174,4 @@ def main():
 
 if __name__ == "__main__":
     main()
+

@@ -88,6 +88,11 @@ void TStringHeap::ProvideRoom(std::size_t capacity) {
   if (!blocks_.empty()) recentTexts_.resize(1 << kRecentTextBits);
   // What is left of the old block stays unused: 2 KiB of 16 at the very worst.
   blocks_.push_back(std::make_unique_for_overwrite<std::byte[]>(kBlockSize));
+  UseBlock();
+}
+
+// Carves from the newest block.
+void TStringHeap::UseBlock() {
   unused_ = blocks_.back().get();
   unusedSize_ = kBlockSize;
   ASAN_POISON_MEMORY_REGION(unused_, kBlockSize);
@@ -148,11 +153,12 @@ void TStringHeap::Clear() {
   if (Empty()) return;
   while (largeBuffers_) ::operator delete(std::exchange(largeBuffers_, largeBuffers_->Next));
   for (auto& block : blocks_) ASAN_UNPOISON_MEMORY_REGION(block.get(), kBlockSize);
-  blocks_.clear();
+  if (!blocks_.empty()) {
+    blocks_.resize(1);
+    UseBlock();
+  }
   if (std::exchange(hasFreeBuffers_, false)) freeBuffers_.fill(nullptr);
   recentTexts_.clear();
-  unused_ = nullptr;
-  unusedSize_ = 0;
 }
 
 }  // namespace vornask

@@ -39,9 +39,12 @@ class TStringHeap {
   static void AddRefStr(std::byte* buffer);
   void DisposeBuf(std::byte* buffer);
 
-  // Frees every buffer, whoever still refers to it.
+  // Frees every buffer, whoever still refers to it. One block stays for the next records: many
+  // results are small, and the same statement brings them again and again.
   void Clear();
-  bool Empty() const { return blocks_.empty() && largeBuffers_ == nullptr; }
+  bool Empty() const {
+    return unused_ == (blocks_.empty() ? nullptr : blocks_.front().get()) && !largeBuffers_;
+  }
   // Grows with each Clear. What refers to buffers of an older generation is dead.
   std::uint64_t Generation() const { return generation_; }
 
@@ -77,6 +80,7 @@ class TStringHeap {
   }
   static std::size_t CapacityFor(std::size_t size);
   void ProvideRoom(std::size_t capacity);
+  void UseBlock();
   std::byte* Carve(std::size_t size);
   std::byte*& RecentText(const std::byte* text, std::size_t size);
   std::byte* NewLargeBuf(std::size_t size);

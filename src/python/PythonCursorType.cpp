@@ -115,7 +115,7 @@ PyObject* Execute(PyObject* object, PyObject* args) {
     const Py_ssize_t count = PyTuple_GET_SIZE(args);
     if (count == 0) FailProgramming(pythonconsts::sNoQuery);
     PyObject* query = PyTuple_GET_ITEM(args, 0);
-    const std::string sql(PyUnicode_Check(query) ? Trim(TextView(query)) : std::string_view());
+    const std::string_view sql = PyUnicode_Check(query) ? Trim(TextView(query)) : "";
     if (sql.empty()) FailProgramming(pythonconsts::sInvalidQuery);
 
     // One argument after the query is the set of parameters; several are its items.

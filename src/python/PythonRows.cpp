@@ -173,7 +173,9 @@ PyObject* VariantToPython(const TVariant& value, TDataType type) {
 TPythonRowBuilder::TPythonRowBuilder(const TQXRecordSet& recordSet) : recordSet_(recordSet) {
   constexpr int kManyRows = 100;
   const bool isLarge = recordSet.GetRecordCount() >= kManyRows;
-  for (int i = 0; i < recordSet.GetFields().Count(); ++i) {
+  const int count = recordSet.GetFields().Count();
+  columns_.reserve(static_cast<std::size_t>(count));
+  for (int i = 0; i < count; ++i) {
     const TQXFieldDesc& field = recordSet.Field(i);
     if (field.Hidden) continue;
     TColumn& column = columns_.emplace_back();
