@@ -109,6 +109,7 @@ std::shared_ptr<DataReader> Command::ExecuteCommandReader2(std::int32_t behavior
     source = std::make_unique<StatementDescription>(statement, limits_);
   } else {
     BindParameters(*statement);
+    connection_->TendJournal(statement->ReadOnly());
     source = std::make_unique<StatementRows>(std::move(statement), limits_);
   }
   auto reader = std::make_shared<DataReader>(std::move(source), connection_->DecimalSeparator());
@@ -140,7 +141,6 @@ std::shared_ptr<Statement> Command::Compile() {
   }
   auto statement = std::make_shared<Statement>(
       database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
-  if (!statement->ReadOnly()) connection_->KeepJournal();
   // What neither writes nor answers may be a savepoint, to be refused once the transaction is over.
   const bool isKept = !statement->ReadOnly() || statement->ColumnCount() > 0;
   statement_ = isKept ? statement : nullptr;

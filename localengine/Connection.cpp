@@ -63,6 +63,17 @@ void Connection::CloseWithConnection(const std::shared_ptr<DataReader>& reader) 
   readers_.push_back(reader);
 }
 
+void Connection::TendJournal(bool reads) {
+  constexpr int kMany = 100;
+  if (!reads) {
+    readsSinceWrite_ = 0;
+    KeepJournal();
+  } else if (keepsJournal_ == true && ++readsSinceWrite_ >= kMany && !database_->InTransaction()) {
+    DropJournal(database_);
+    keepsJournal_.reset();
+  }
+}
+
 void Connection::KeepJournal() {
   if (keepsJournal_) return;
   // A write-ahead log, for one, has been chosen for the file and stays.

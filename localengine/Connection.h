@@ -31,9 +31,10 @@ class Connection : public std::enable_shared_from_this<Connection> {
   char DecimalSeparator() const { return decimalSeparator_; }
   // A reader with rows ends with its connection, so that no lock outlives it.
   void CloseWithConnection(const std::shared_ptr<DataReader>& reader);
-  // To call before a statement that writes. Each transaction waits for the disk, mostly for the
-  // journal file that comes and goes with it: from now on the file stays until the connection ends.
-  void KeepJournal();
+  // To call before each statement. A transaction that writes waits for the disk, mostly for the
+  // journal file that comes and goes with it: the file stays from the first of them on. But it
+  // slows every reader down, so that it goes after many reads, and when the connection ends.
+  void TendJournal(bool reads);
 
   // Compiled statements that commands leave behind, each for the next command with its text.
   void KeepStatement(std::string sql, std::shared_ptr<Statement> statement);
@@ -67,6 +68,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void SetMetadataCacheLifeTime(std::int32_t) const {}
 
  private:
+  void KeepJournal();
+
   struct KeptStatement {
     std::string sql;
     std::shared_ptr<Statement> statement;
@@ -79,7 +82,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::shared_ptr<Database> database_;  // null while closed
   std::vector<std::weak_ptr<DataReader>> readers_;
   std::vector<KeptStatement> statements_;  // the latest last
-  std::optional<bool> keepsJournal_;       // nothing before the first statement that writes
+  std::optional<bool> keepsJournal_;       // nothing before a statement that writes
+  int readsSinceWrite_ = 0;
 };
 
 // Rolled back when it is released before its end.

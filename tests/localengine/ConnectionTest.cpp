@@ -224,6 +224,19 @@ TEST_F(ConnectionTest, TheJournalGoesWithItsConnection) {
       << "what the program chose stays";
 }
 
+TEST_F(ConnectionTest, ManyReadsRemoveTheJournal) {
+  const Handle connection = OpenFile();
+  Run("CREATE TABLE t (a)", connection);
+  const Handle write = Command("INSERT INTO t VALUES (1)", connection);
+  for (int round = 0; round < 2; ++round) {
+    std::int32_t affected = 0;
+    EXPECT_EQ(Engine().ExecuteCommandNonQuery(write, &affected), 0) << Error(write);
+    EXPECT_TRUE(std::filesystem::exists(File() + "-journal"));
+    for (int i = 0; i < 200; ++i) Query("SELECT a FROM t", connection);
+    EXPECT_FALSE(std::filesystem::exists(File() + "-journal"));
+  }
+}
+
 TEST_F(ConnectionTest, ThreadsWorkSideBySide) {
   constexpr int kThreads = 4;
   std::vector<Handle> commands;
