@@ -171,7 +171,7 @@ PyObject* VariantToPython(const TVariant& value, TDataType type) {
 }  // namespace
 
 TPythonRowBuilder::TPythonRowBuilder(const TQXRecordSet& recordSet) : recordSet_(recordSet) {
-  constexpr int kManyRows = 100;
+  constexpr int kManyRows = 1000;
   const bool isLarge = recordSet.GetRecordCount() >= kManyRows;
   const int count = recordSet.GetFields().Count();
   columns_.reserve(static_cast<std::size_t>(count));
