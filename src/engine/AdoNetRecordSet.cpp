@@ -225,6 +225,8 @@ void TAdoNetRecordSet::DescribeColumns() {
     field->ActualFieldNo = GetFields().Count() + 1;
     GetFields().Add(std::move(field));
   }
+  MakeFieldNamesUnique();  // a mapping rule goes by the name that users see
+  for (int i = 0; i < GetFields().Count(); ++i) SetFieldType(Field(i));
 }
 
 void TAdoNetRecordSet::DescribeColumn(TQXFieldDesc& field, TSchema& schema) {
@@ -246,7 +248,6 @@ void TAdoNetRecordSet::DescribeColumn(TQXFieldDesc& field, TSchema& schema) {
   field.DBLength =
       DBLengthOf(type, table.GetInt32(schema.ColumnSize), table.GetInt16(schema.NumericPrecision));
   field.DBScale = table.GetInt16(schema.NumericScale);
-  SetFieldType(field);
 }
 
 // The table of the statement that the column comes from. One that its text doesn't show, such as

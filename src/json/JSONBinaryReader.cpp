@@ -28,7 +28,7 @@ TJSONBinaryReader::TJSONBinaryReader(TByteView document)
     : input_(AsText(document)), parts_{std::ssize(document)} {}
 
 TJSONBinaryReader::TJSONBinaryReader(TStream& stream)
-    : input_(stream, sizeof(std::uint32_t)), parts_{std::numeric_limits<std::int64_t>::max()} {}
+    : input_(stream, 0), parts_{std::numeric_limits<std::int64_t>::max()} {}
 
 std::string_view TJSONBinaryReader::Take(std::size_t count) {
   if (std::cmp_greater(count, BytesLeft()) || !input_.Has(count)) RaiseLength();
@@ -57,6 +57,7 @@ void TJSONBinaryReader::LeavePart() {
 }
 
 TJSONTag TJSONBinaryReader::ReadTag() {
+  input_.SetLeft(sizeof(std::uint32_t));  // until the document tells its length
   EnterPart();
   return jtObject;
 }

@@ -137,7 +137,8 @@ class TData {
 
   virtual void InternalInitFieldDescs();
   virtual void ClearFields() { GetFields().Clear(); }
-  virtual void InitFields();  // lays out a record; a descendant may reserve room of its own
+  void MakeFieldNamesUnique();  // also for a driver that needs the final names earlier
+  virtual void InitFields();    // lays out a record; a descendant may reserve room of its own
   // Around what a user sees of the open data set.
   virtual void AfterOpen() {}
   virtual void BeforeClose() {}
@@ -155,7 +156,6 @@ class TData {
   void StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const;
   TVariant Trimmed(const TFieldDesc& field, TVariant value) const;
   void DropDescribedFields();
-  void MakeFieldNamesUnique();
 
   std::shared_ptr<TDataStore> store_;
 };

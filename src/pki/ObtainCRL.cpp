@@ -23,10 +23,12 @@ constexpr std::size_t kSizeLimit = 64 << 20;
 constexpr TMilliseconds kTimeLimit{15'000};
 constexpr std::size_t kMaxReplacements = 10;  // for each of thousands that a certificate can name
 
-std::vector<std::string> GetAddresses(const TVlGeneralNames& point) {
+std::vector<std::string> GetAddresses(const TVlGeneralNames& point, std::size_t limit = SIZE_MAX) {
   std::vector<std::string> addresses;
-  for (const TVlGeneralName& name : point)
+  for (const TVlGeneralName& name : point) {
+    if (addresses.size() == limit) break;
     if (name.Value.starts_with("http")) addresses.push_back(name.Value);
+  }
   return addresses;
 }
 
@@ -37,8 +39,8 @@ std::vector<std::string> GetFullListAddresses(const TVlCertificate& certificate)
   if (!points) return addresses;
   for (const TVlCRLDistributionPoint& point : points->Points) {
     if (!point.Reasons.IsEmpty() || point.CRLIssuer.GetCount() > 0) continue;
-    std::ranges::move(GetAddresses(point.DistributionPoint), std::back_inserter(addresses));
-    if (addresses.size() >= kMaxReplacements) break;
+    std::ranges::move(GetAddresses(point.DistributionPoint, kMaxReplacements - addresses.size()),
+                      std::back_inserter(addresses));
   }
   return addresses;
 }

@@ -68,12 +68,13 @@ void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token,
   if (value == connection->GetIsSecure()) return;
   if (!value) return connection->SetIsSecure(false);
   TVlSecurityOptions options = MakeSecurityOptions();
-  auto sources = GetCRLSources();
+  const auto sources = GetCRLSources();
   const auto obtainCRL = std::make_shared<TVlObtainCRLEvent>();
   if (sources) {
-    sources->Token = token;
-    sources->Deadline = deadline;
-    *obtainCRL = MakeCRLProvider(*sources);
+    TCRLSources limited = *sources;
+    limited.Token = token;
+    limited.Deadline = deadline;
+    *obtainCRL = MakeCRLProvider(std::move(limited));
     options.OnObtainCRL = [obtainCRL](const auto&... arguments) {
       return (*obtainCRL)(arguments...);
     };
@@ -81,7 +82,7 @@ void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token,
   connection->AssignOptions(options);
   connection->SetIsSecure(true, token, deadline);
   // The peer may ask for another handshake, long after the limits of this one.
-  if (sources) *obtainCRL = MakeCRLProvider(*GetCRLSources());
+  if (sources) *obtainCRL = MakeCRLProvider(*sources);
   StartEvents();
 }
 

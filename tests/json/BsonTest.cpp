@@ -2,6 +2,7 @@
 
 #include "Documents.h"
 #include "foundation/OperationExceptions.h"
+#include "json/JSONBinaryReader.h"
 #include "json/JSONBinaryWriter.h"
 #include "json/VlJson.h"
 
@@ -131,6 +132,11 @@ TEST(Bson, ReadsOneDocumentAfterTheOther) {
   EXPECT_EQ(DeserializeBson(stream)->AsString(), R"({"a":null})");
   EXPECT_THROW(DeserializeBson(stream),
                JSONException);  // two gigabytes are announced, one byte comes
+
+  TMemoryStream both(HexToBytes("05000000000500000000"));
+  TJSONBinaryReader reader(both);
+  for (int i = 0; i < 2; ++i)
+    EXPECT_EQ(DeserializeFromReader(reader, reader.ReadTag())->AsString(), "{}");
 }
 
 }  // namespace

@@ -4,9 +4,11 @@
 
 #include "TemporaryStorage.h"
 #include "TestAuthority.h"
+#include "foundation/Hex.h"
 #include "pki/ObtainCRL.h"
 #include "pki/VlCRL.h"
 #include "pki/VlTLSCertificateChain.h"
+#include "pki/asn1/ASN1Builder.h"
 
 namespace vornask {
 namespace {
@@ -143,18 +145,38 @@ TEST_F(ObtainCRL, NeedsOneValidListOfTwo) {
   EXPECT_EQ(check(expired, expired), TStatus{csCRLIsNotValid});
 }
 
+// One distribution point.
+TBytes MakePoint(int firstAddress, int endAddress) {
+  TBytes names;
+  for (int i = firstAddress; i < endAddress; ++i) {
+    const std::string address = "http://" + std::to_string(i) + ".example";
+    const TBytes name = TASN1Builder::BuildElement(0x86, AsBytes(address));
+    names.insert(names.end(), name.begin(), name.end());
+  }
+  for (const std::uint8_t tag : {0xA0, 0xA0, 0x30}) names = TASN1Builder::BuildElement(tag, names);
+  return names;
+}
+
 TEST_F(ObtainCRL, AsksThousandsOfAddressesInTime) {
-  std::string addresses = "URI:http://0.example";
-  for (int i = 1; i < 3000; ++i) addresses += ",URI:http://" + std::to_string(i) + ".example";
-  chain_[0] = MakeCertificate("server", {.Issuer = &root_,
-                                         .Extensions = {{"crlDistributionPoints", addresses}}})
-                  .Import();
-  TVlMemoryStorage cache;
-  const TVlObtainCRLEvent provider = MakeCRLProvider({.Cache = &cache});
-  const std::clock_t start = std::clock();
-  EXPECT_EQ(TVlCertificateChain::VerifyChain(chain_, true, {.Now = kNow, .ObtainCRL = provider}),
-            TStatus{csCRLNotFound});
-  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  constexpr int kCount = 3000;
+  TBytes different, all = MakePoint(0, kCount);
+  for (int i = 0; i < kCount; ++i) {
+    const TBytes own = MakePoint(i, i + 1), same = MakePoint(0, 1);
+    different.insert(different.end(), own.begin(), own.end());
+    all.insert(all.end(), same.begin(), same.end());
+  }
+  for (const TBytes& points : {different, all}) {
+    const std::string extension = "DER:" + BytesToHex(TASN1Builder::BuildElement(0x30, points));
+    chain_[0] = MakeCertificate("server", {.Issuer = &root_,
+                                           .Extensions = {{"crlDistributionPoints", extension}}})
+                    .Import();
+    TVlMemoryStorage cache;
+    const TVlObtainCRLEvent provider = MakeCRLProvider({.Cache = &cache});
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(TVlCertificateChain::VerifyChain(chain_, true, {.Now = kNow, .ObtainCRL = provider}),
+              TStatus{csCRLNotFound});
+    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  }
 }
 
 TEST_F(ObtainCRL, RenewsTheCopyOfAStorageThatHasOne) {

@@ -433,6 +433,11 @@ class TypeCastTest(DatabaseTest):
         self.assertEqual(self.cursor.execute("SELECT * FROM exact").fetchone(),
                          ("12345678901234567890.5", str(datetime.datetime(2020, 1, 2, 3, 4, 5, 250000))))
 
+        self.connection.cleartypecast()
+        self.connection.addtypecast("number_1", str)
+        number, same = self.cursor.execute("SELECT number, number FROM exact").fetchone()
+        self.assertEqual((type(number), same), (float, "12345678901234567890.5"))
+
     def test_the_whole_part_of_a_decimal_keeps_every_digit(self):
         self.cursor.execute("CREATE TABLE exact (number TEXT Decimal(30,10))")
         self.cursor.execute("INSERT INTO exact VALUES ('-1234567890123456789.5')")

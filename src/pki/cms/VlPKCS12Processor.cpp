@@ -130,10 +130,7 @@ void AddBag(std::vector<TVlPKCS12Bag<T>>& bags, std::shared_ptr<const T> item,
 }  // namespace
 
 void TVlPKCS12Processor::ImportFromFile(const std::string& fileName, std::string_view password) {
-  TFileStream stream(fileName, TFileMode::fmOpenRead);
-  TBytes file(static_cast<std::size_t>(stream.GetSize()));
-  stream.ReadBuffer(file);
-  ImportFrom(file, password);
+  ImportFrom(ReadWholeFile(fileName), password);
 }
 
 void TVlPKCS12Processor::ParseSafeContents(TByteView contents, std::string_view password) {
