@@ -163,7 +163,8 @@ def main():
             connection.close()
 
         for what, run in LOOPS.items():  # in memory, where no file's time hides the module's
-            report(what, *best(*(prepare_loop(run, connection) for connection in connect_both(":memory:"))))
+            connections = connect_both(":memory:")
+            report(what, *best(*(prepare_loop(run, connection) for connection in connections)))
 
         many = "SELECT a.* FROM account a, (SELECT rowid FROM account LIMIT 10)"
         ours = peak_memory("vornask", f"Server={path!r}", many)
@@ -174,4 +175,3 @@ def main():
 
 if __name__ == "__main__":
     main()
-

@@ -16,10 +16,6 @@ namespace vornask {
 
 namespace {
 
-bool MayNameParam(int code) {
-  return code == lxIdent || code == lxNumber || TSQLParser::IsKeyword(code);
-}
-
 // Reads the name behind a marker; empty when the parameter has none. Nothing when the marker is
 // text: a cast "::", an assignment ":=".
 std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dialect, int marker) {
@@ -29,7 +25,7 @@ std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dia
     name = "@";
     code = parser.GetNext();
   }
-  if (MayNameParam(code)) {
+  if (code == lxNumber || TSQLParser::IsWord(code)) {
     name += dialect.UnQuote(parser.GetText());
     if (code != lxNumber) return name;
     if (parser.GetNext() == lxIdent) return name.append(parser.GetText());

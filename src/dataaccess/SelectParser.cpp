@@ -18,8 +18,6 @@ bool ToSelect(TSQLParser& parser) {
   return code == lxSELECT || (code == lxWITH && parser.SkipTo(lxSELECT, true) == lxSELECT);
 }
 
-bool IsWord(int code) { return code == lxIdent || TSQLParser::IsKeyword(code); }
-
 // Moves behind the FROM of the SELECT, which isn't that of IS DISTINCT FROM.
 bool ToFrom(TSQLParser& parser) {
   int code;
@@ -49,7 +47,7 @@ class TTableReader {
       } else if (code_ == lxLeftParen) {
         ReadParenthesis();
       } else {
-        if (IsWord(code_) && !TSQLParser::IsClauseLexem(code_)) ReadTable();
+        if (TSQLParser::IsWord(code_) && !TSQLParser::IsClauseLexem(code_)) ReadTable();
         if (!SkipToNextTable()) return;
       }
     }
@@ -75,12 +73,12 @@ class TTableReader {
     for (Next(); code_ == lxPoint; Next()) {
       Next();
       name += '.';
-      if (IsWord(code_)) name += parser_.GetText();
+      if (TSQLParser::IsWord(code_)) name += parser_.GetText();
     }
     std::string alias;
     const bool hasAs = code_ == lxAS;
     if (hasAs) Next();
-    if (hasAs ? IsWord(code_) : code_ == lxIdent && !FollowsTable(parser_.GetText())) {
+    if (hasAs ? TSQLParser::IsWord(code_) : code_ == lxIdent && !FollowsTable(parser_.GetText())) {
       alias = parser_.GetText();
       Next();
     }
@@ -133,7 +131,7 @@ int ReadItem(TSQLParser& parser, std::vector<TPiece>& pieces) {
 // The last word is an alias after AS, or where an operand is complete without it. A word between
 // two operands is an operator (LIKE, IN).
 bool EndsWithAlias(const std::vector<TPiece>& pieces) {
-  if (pieces.size() < 2 || !IsWord(pieces.back().Code)) return false;
+  if (pieces.size() < 2 || !TSQLParser::IsWord(pieces.back().Code)) return false;
   if (pieces[pieces.size() - 2].Code == lxAS) return true;
   bool complete = false;
   for (const TPiece& piece : pieces) {
@@ -152,14 +150,15 @@ bool IsColumnName(const std::vector<TPiece>& pieces) {
     return false;
   for (std::size_t i = 0; i < pieces.size(); ++i) {
     const int code = pieces[i].Code;
-    if (i % 2 == 1 ? code != lxPoint : !IsWord(code) && code != lxAsterisk) return false;
+    if (i % 2 == 1 ? code != lxPoint : !TSQLParser::IsWord(code) && code != lxAsterisk)
+      return false;
   }
   return true;
 }
 
 // The pieces as one text, with a blank only where two words would run together.
 std::string Join(const std::vector<TPiece>& pieces, std::size_t count) {
-  const auto isWordLike = [](int code) { return IsWord(code) || code == lxNumber; };
+  const auto isWordLike = [](int code) { return TSQLParser::IsWord(code) || code == lxNumber; };
   std::string text;
   for (std::size_t i = 0; i < count; ++i) {
     if (i > 0 && isWordLike(pieces[i].Code) && isWordLike(pieces[i - 1].Code)) text += ' ';

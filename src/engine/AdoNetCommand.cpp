@@ -46,8 +46,7 @@ std::string TAdoNetCommand::ParseSQL(std::string_view text) {
   commandType_ = CommandTypeOf(statement.Kind);
   if (paramCheck_) {
     GetParams().Clear();
-    for (const std::string& name : statement.ParamNames)
-      GetParams().Add(CreateParamDesc()).SetName(name);
+    for (const std::string& name : statement.ParamNames) AddParam().SetName(name);
   }
   return std::move(statement.SQL);
 }

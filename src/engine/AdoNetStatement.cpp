@@ -54,11 +54,11 @@ class TKindReader {
 
 // Reads what follows a ":"; empty when it is no parameter, as in "::" and ":=".
 std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect) {
-  const auto isWord = [](int code) { return code == lxIdent || TSQLParser::IsKeyword(code); };
   const int code = parser.GetNext();
-  if (code != lxNumber) return isWord(code) ? dialect.UnQuote(parser.GetText()) : std::string();
+  if (code != lxNumber)
+    return TSQLParser::IsWord(code) ? dialect.UnQuote(parser.GetText()) : std::string();
   std::string name(parser.GetText());
-  if (isWord(parser.GetNext()) && !dialect.IsQuoted(parser.GetText()))
+  if (TSQLParser::IsWord(parser.GetNext()) && !dialect.IsQuoted(parser.GetText()))
     name += parser.GetText();  // ":1abc"
   else
     parser.Back();
@@ -66,8 +66,8 @@ std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect) {
 }
 
 bool IsNameCharacter(char c) {
-  return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' ||
-         c == '$' || static_cast<unsigned char>(c) >= 0x80;
+  return IsDigit(c) || IsAsciiLetter(c) || c == '_' || c == '$' ||
+         static_cast<unsigned char>(c) >= 0x80;
 }
 
 }  // namespace

@@ -63,32 +63,20 @@ std::size_t Unescape(std::string_view text, std::string& out) {
   return 6 * count;
 }
 
-// How much of the text comes before a quote or a backslash, eight characters at a time, and
-// whether all of that is ASCII.
-struct TPlainPart {
-  std::size_t Length = 0;
-  bool IsAscii = true;
-};
-TPlainPart FindPlainPart(std::string_view text) {
+// How much of the text comes before a quote or a backslash, eight characters at a time.
+std::size_t FindPlainLength(std::string_view text) {
   static_assert(std::endian::native == std::endian::little);
   constexpr std::uint64_t kOnes = 0x0101010101010101, kHighBits = 0x80 * kOnes;
   const auto findZeros = [](std::uint64_t word) { return (word - kOnes) & ~word & kHighBits; };
-  std::uint64_t all = 0;
   std::size_t length = 0;
   for (std::uint64_t word; length + sizeof word <= text.size(); length += sizeof word) {
     std::memcpy(&word, text.data() + length, sizeof word);
     // Only the lowest of the bits found is sure to be right.
     const std::uint64_t ends = findZeros(word ^ '"' * kOnes) | findZeros(word ^ '\\' * kOnes);
-    if (ends != 0) {
-      all |= word & (ends ^ (ends - 1)) >> 8;
-      return {length + static_cast<std::size_t>(std::countr_zero(ends)) / 8,
-              (all & kHighBits) == 0};
-    }
-    all |= word;
+    if (ends != 0) return length + static_cast<std::size_t>(std::countr_zero(ends)) / 8;
   }
-  for (; length < text.size() && text[length] != '"' && text[length] != '\\'; ++length)
-    all |= static_cast<std::uint8_t>(text[length]);
-  return {length, (all & kHighBits) == 0};
+  while (length < text.size() && text[length] != '"' && text[length] != '\\') ++length;
+  return length;
 }
 
 }  // namespace
@@ -146,11 +134,9 @@ bool TJSONScanner::TakeWord(std::string_view word) {
 bool TJSONScanner::TakeQuoted(std::string& text) {
   if (!Take('"')) return false;
   text.clear();
-  bool isAscii = true;
   for (;;) {
     const std::string_view rest = input_.Rest();
-    const auto [length, isPlainAscii] = FindPlainPart(rest);
-    isAscii &= isPlainAscii;
+    const std::size_t length = FindPlainLength(rest);
     text.append(rest, 0, length);
     input_.Skip(length);
     if (length == rest.size()) {
@@ -163,7 +149,7 @@ bool TJSONScanner::TakeQuoted(std::string& text) {
       input_.Skip(Unescape(input_.Rest(), text));
     }
   }
-  if (!isAscii) MakeUtf8(text);
+  MakeUtf8(text);
   return true;
 }
 

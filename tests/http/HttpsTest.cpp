@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "../pki/TestAuthority.h"
 #include "HttpServer.h"
 #include "http/Download.h"
@@ -12,9 +10,6 @@ namespace vornask {
 namespace {
 
 using namespace std::chrono_literals;
-
-// Revocation lists would be kept there.
-[[maybe_unused]] const int kWithoutHome = ::unsetenv("HOME");
 
 std::chrono::sys_seconds Now() {
   return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
@@ -46,24 +41,18 @@ TEST(Https, ReachesOnlyTheServerThatItMeans) {
 }
 
 TEST(Https, RefusesACertificateThatADownloadedListRevokes) {
-  const auto tomorrow = Now() + 24h;
-  const TMade root = MakeCertificate(
-      "Root", {.Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
   TBytes list;
   THttpServer lists(
       [&](const std::string&) { return THttpServer::Ok(std::string(list.begin(), list.end())); });
-  const TMade leaf = MakeCertificate(
-      "localhost", {.Issuer = &root,
-                    .Extensions = {{"crlDistributionPoints", "URI:" + lists.GetUrl()}},
-                    .NotAfter = tomorrow});
+  const TRevocable made("localhost", lists.GetUrl());
   THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
   auto& certificates = server.GetStorage().GetCertificates();
-  certificates.SetItem("own", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
-  certificates.Add("root", root.Import());
+  certificates.SetItem("own", made.Leaf.ImportWithKey());
+  certificates.Add("root", made.Root.Import());
 
-  list = MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow});
+  list = made.BadList;
   EXPECT_THROW(Trusting(server).GetResponse(), EVlError);
-  list = MakeList(root, {.NextUpdate = tomorrow});
+  list = made.GoodList;
   EXPECT_EQ(Trusting(server).GetResponse()->ReadAsString(), "secret");
   EXPECT_EQ(lists.GetRequests().size(), 2u);
 }

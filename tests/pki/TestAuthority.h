@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <stdexcept>
@@ -36,6 +37,9 @@ struct TMade {
   TKeyPtr Key;
 
   TCertificatePtr Import() const { return TVlCertificate::Import(DerOf(Object.get())); }
+  TCertificatePtr ImportWithKey() const {
+    return Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(Key.get())));
+  }
 };
 
 struct TMakeOptions {
@@ -135,5 +139,28 @@ inline TBytes MakeList(const TMade& issuer, const TListOptions& options = {}) {
   i2d_X509_CRL(list.get(), &end);
   return der;
 }
+
+// Revocation lists would be kept there.
+inline const int kWithoutHome = ::unsetenv("HOME");
+
+// A certificate that names where its revocation list is, and two such lists. For handshakes, which
+// go by the clock.
+struct TRevocable {
+  TRevocable(const std::string& name, const std::string& listAddress)
+      : Leaf(MakeCertificate(name, {.Issuer = &Root,
+                                    .Extensions = {{"crlDistributionPoints", "URI:" + listAddress}},
+                                    .NotBefore = Now - 24h,
+                                    .NotAfter = Now + 24h})) {}
+
+  const std::chrono::sys_seconds Now =
+      std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+  const TMade Root = MakeCertificate("Root", {.Extensions = {{"basicConstraints", "CA:true"}},
+                                              .NotBefore = Now - 24h,
+                                              .NotAfter = Now + 24h});
+  const TMade Leaf;
+  const TBytes GoodList = MakeList(Root, {.NextUpdate = Now + 24h, .ThisUpdate = Now - 24h});
+  const TBytes BadList =
+      MakeList(Root, {.Revoked = {&Leaf}, .NextUpdate = Now + 24h, .ThisUpdate = Now - 24h});
+};
 
 }  // namespace vornask

@@ -21,9 +21,6 @@ using namespace std::chrono_literals;
 using enum TVlErrorCode;
 using enum TVlSSLProtocol;
 
-// Revocation lists would be kept there.
-[[maybe_unused]] const int kWithoutHome = ::unsetenv("HOME");
-
 template <class Call>
 TVlErrorCode ErrorOf(Call call) {
   try {
@@ -379,21 +376,21 @@ TEST(VlSSLClientCertificate, IsShownWithItsIssuersToAServerThatKnowsOnlyTheRoot)
   const auto tomorrow =
       std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
   const auto make = [&](const char* name, const TMade* issuer) {
-    return MakeCertificate(
-        name,
-        {.Issuer = issuer, .Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
+    return MakeCertificate(name, {.Issuer = issuer,
+                                  .Extensions = {{"basicConstraints", "CA:true"}},
+                                  .NotBefore = tomorrow - 48h,
+                                  .NotAfter = tomorrow});
   };
   const TMade root = make("Root", nullptr), issuer = make("Issuer", &root);
   const TMade leaf = make("Client", &issuer);
   TVlMemoryStorage storage;
   storage.GetCertificates().Add("issuer", issuer.Import());
-  const TVlKey key(EVP_PKEY_dup(leaf.Key.get()));
-  storage.GetCertificates().Add("leaf", leaf.Import()->WithPrivateKey(key));
+  storage.GetCertificates().Add("leaf", leaf.ImportWithKey());
   TTemporaryStorage directory;
   TVlStorage& files = directory.Open();
   files.GetCertificates().Add("issuer", issuer.Import());
   files.GetCertificates().Add("leaf", leaf.Import());  // kept without its key
-  files.GetKeys().Add("leaf", std::make_shared<const TVlKey>(key));
+  files.GetKeys().Add("leaf", std::make_shared<const TVlKey>(EVP_PKEY_dup(leaf.Key.get())));
   std::ofstream(directory.GetPath() / "broken.crt") << "no certificate";
   TVlStorage& reopened = directory.Open();
 
@@ -449,20 +446,12 @@ TEST_F(VlSSLClientOfASilentServer, GivesUpWhenItIsCancelled) {
 }
 
 TEST_F(VlSSLClient, RefusesACertificateThatAListRevokes) {
-  const auto tomorrow =
-      std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
   const std::string address = "http://issuer.example/list.crl";
-  const TMade root = MakeCertificate(
-      "Root", {.Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
-  const TMade leaf =
-      MakeCertificate("localhost", {.Issuer = &root,
-                                    .Extensions = {{"crlDistributionPoints", "URI:" + address}},
-                                    .NotAfter = tomorrow});
+  const TRevocable made("localhost", address);
   TTestServer server;
-  server.Storage.GetCertificates().SetItem(
-      "own", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
+  server.Storage.GetCertificates().SetItem("own", made.Leaf.ImportWithKey());
   port_ = server.Open();
-  trusted_.GetCertificates().Add("root", root.Import());
+  trusted_.GetCertificates().Add("root", made.Root.Import());
   options_.CACertificateName = "root";
 
   const auto connect = [&](const TBytes& list, bool isGiven) {
@@ -479,9 +468,8 @@ TEST_F(VlSSLClient, RefusesACertificateThatAListRevokes) {
     return ErrorOf([&] { client.SetIsSecure(true); });
   };
   for (const bool isGiven : {false, true}) {
-    EXPECT_EQ(connect(MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow}), isGiven),
-              seCertificateIsRevoked);
-    EXPECT_EQ(connect(MakeList(root, {.NextUpdate = tomorrow}), isGiven), seSuccess);
+    EXPECT_EQ(connect(made.BadList, isGiven), seCertificateIsRevoked);
+    EXPECT_EQ(connect(made.GoodList, isGiven), seSuccess);
   }
   options_.OnObtainCRL = nullptr;
   TVlSSLClient client;

@@ -147,28 +147,18 @@ TEST(VlSSLServer, AnswersOnlyWhatWasAskedAndEachHelloAnew) {
 }
 
 TEST(VlSSLServer, RefusesAClientWhoseCertificateAListRevokes) {
-  const auto tomorrow =
-      std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now() + 24h);
   const std::string address = "http://issuer.example/list.crl";
-  const TMade root = MakeCertificate(
-      "Root", {.Extensions = {{"basicConstraints", "CA:true"}}, .NotAfter = tomorrow});
-  const TMade leaf =
-      MakeCertificate("Client", {.Issuer = &root,
-                                 .Extensions = {{"crlDistributionPoints", "URI:" + address}},
-                                 .NotAfter = tomorrow});
+  const TRevocable made("Client", address);
   TVlMemoryStorage storage;
-  storage.GetCertificates().Add(
-      "own", leaf.Import()->WithPrivateKey(TVlKey(EVP_PKEY_dup(leaf.Key.get()))));
+  storage.GetCertificates().Add("own", made.Leaf.ImportWithKey());
   TVlSSLClientOptions options = TrustingClient({spTls12});  // which knows at once
   options.Storage = &storage;
   options.ClientCertificateName = "own";
 
-  const TBytes good = MakeList(root, {.NextUpdate = tomorrow}),
-               bad = MakeList(root, {.Revoked = {&leaf}, .NextUpdate = tomorrow});
   for (const bool isStored : {false, true}) {
-    for (const TBytes& list : {good, bad}) {
+    for (const TBytes& list : {made.GoodList, made.BadList}) {
       TTestServer server;
-      server.Storage.GetCertificates().Add("root", root.Import());
+      server.Storage.GetCertificates().Add("root", made.Root.Import());
       server.Options.CACertName = "root";
       server.Options.IsClientCertificateRequired = true;
       if (isStored)
@@ -182,7 +172,7 @@ TEST(VlSSLServer, RefusesAClientWhoseCertificateAListRevokes) {
         answer = Ask(client, options);
       } catch (const EVlError&) {
       }
-      EXPECT_EQ(answer, list == good ? "ping\n" : "") << isStored;
+      EXPECT_EQ(answer, list == made.GoodList ? "ping\n" : "") << isStored;
     }
   }
 }

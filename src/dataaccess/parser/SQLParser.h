@@ -67,6 +67,7 @@ class TSQLParser : public TParser {
   explicit TSQLParser(std::string_view text);
 
   static bool IsKeyword(int code) { return code >= lxALL; }
+  static bool IsWord(int code) { return code == lxIdent || IsKeyword(code); }
   static bool IsJoinKeyword(int code) {
     return code == lxFULL || code == lxINNER || code == lxJOIN || code == lxLEFT ||
            code == lxOUTER || code == lxRIGHT;

@@ -15,7 +15,7 @@ using enum TVlCMSEncoding;
 
 constexpr std::string_view kHeader = "-----BEGIN CMS-----", kFooter = "-----END CMS-----";
 constexpr std::string_view kMimeStart = "MIME-Version";
-constexpr std::size_t kLineWidth = 64, kLineBytes = kLineWidth / 4 * 3;
+constexpr std::size_t kLineBytes = kPemLineWidth / 4 * 3;
 constexpr std::size_t kShortestMessage = 41;
 constexpr std::size_t kBlockSize = 65536;
 
@@ -91,12 +91,12 @@ void TVlCMSWriter::Write(TByteView der) {
   if (encoding_ == ceDER) return target_.WriteBuffer(der);
   rest_.insert(rest_.end(), der.begin(), der.end());
   const std::size_t whole = rest_.size() / kLineBytes * kLineBytes;
-  WriteText(WriteLines(TBase64::EncodeRange(rest_, 0, whole), kLineWidth));
+  WriteText(WriteLines(TBase64::EncodeRange(rest_, 0, whole), kPemLineWidth));
   rest_.erase(rest_.begin(), rest_.begin() + static_cast<std::ptrdiff_t>(whole));
 }
 
 void TVlCMSWriter::Finish() {
-  WriteText(WriteLines(TBase64::Encode(rest_), kLineWidth));
+  WriteText(WriteLines(TBase64::Encode(rest_), kPemLineWidth));
   rest_.clear();
   if (encoding_ == cePEM) WriteText(std::string(kFooter) + '\n');
 }

@@ -3,6 +3,7 @@
 
 #include <thread>
 
+#include "../ErrorOf.h"
 #include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
 #include "pki/asn1/ASN1Pattern.h"
@@ -19,20 +20,11 @@ TBytes Hex(std::string text) {
   return HexToBytes(text);
 }
 
-TVlErrorCode CodeOf(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const EVlError& error) {
-    return error.ErrorCode;
-  }
-  return TVlErrorCode{};
-}
-
 TEST(Patterns, RefuseFaultyDescriptions) {
   for (const char* text :
        {"SEQ", "IMPLICIT INT", "[0] IMPLICIT ANY", "[0] IMPLICIT CHOICE {OID, INT}", "NUMBER",
         "SEQ {INT", "INT}", "\"Name INT", "[x] INT", "<Nobody>", "OID(1.2"})
-    EXPECT_EQ(CodeOf([&] { CompilePattern(text); }), TVlErrorCode::seWrongDataFormat) << text;
+    EXPECT_EQ(ErrorOf([&] { CompilePattern(text); }), TVlErrorCode::seWrongDataFormat) << text;
 }
 
 TEST(Patterns, ExistForEveryDescription) {
@@ -165,7 +157,7 @@ TEST(ASN1Compiler, RefusesAListThatWouldFillTheMemory) {
   for (std::size_t i = 0; i < kCount; ++i)
     list.insert(list.end(), extension.begin(), extension.end());
   TVlASN1Compiler compiler;
-  EXPECT_EQ(CodeOf([&] { (void)compiler.ParseData(asn1_EXTENSIONS_DESC, list); }),
+  EXPECT_EQ(ErrorOf([&] { (void)compiler.ParseData(asn1_EXTENSIONS_DESC, list); }),
             TVlErrorCode::seWrongDataFormat);
 }
 
@@ -187,7 +179,7 @@ TEST(ASN1Compiler, WritesWhatWasFilled) {
   TVlASN1Compiler compiler;
   compiler.Parse(asn1_SIGNER_INFO_DESC);
   compiler.GetValueByName("Version").SetAsInteger(3);
-  EXPECT_EQ(CodeOf([&] { compiler.Build(); }), TVlErrorCode::seChoiceLexemNotDefined);
+  EXPECT_EQ(ErrorOf([&] { compiler.Build(); }), TVlErrorCode::seChoiceLexemNotDefined);
   compiler.GetValueByName("Sid").SelectChoice("SubjectKeyIdentifier");
   compiler.GetValueByName("SubjectKeyIdentifier").SetAsBytes(Hex("0102"));
   compiler.GetValueByName("DigestAlgorithm").GetValueByName("Algorithm").SetAsOID("2.5.4.3");
