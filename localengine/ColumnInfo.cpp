@@ -93,13 +93,17 @@ bool HasLength(DbType type) {
 }
 
 template <auto Convert>
-bool Converts(const Cell& value) {
+bool Converts(const Cell& value, auto isWanted) {
   try {
-    Convert(value);
-    return true;
+    return isWanted(Convert(value));
   } catch (const Exception&) {
     return false;
   }
+}
+
+template <auto Convert>
+bool Converts(const Cell& value) {
+  return Converts<Convert>(value, [](const auto&) { return true; });
 }
 
 // 5.0 and "007" would convert as well, but they tell of a column with fractions or texts.
@@ -189,10 +193,11 @@ bool Fits(const Cell& value, DbType type) {
     case DbType::Currency:
     case DbType::Decimal:
       return Converts<ToDouble>(value);
-    case DbType::Date:
-    case DbType::Time:
     case DbType::DateTime:
     case DbType::DateTime2:
+      return Converts<ToMoment>(value, [](const Moment& moment) { return moment.zone == 0; });
+    case DbType::Date:
+    case DbType::Time:
     case DbType::DateTimeOffset:
       return Converts<ToMoment>(value);
     case DbType::Binary:

@@ -50,8 +50,11 @@ class DataReader {
   std::string_view GetFieldAsDecimal(std::int32_t i) const {
     return ToDecimalText(Field(i), decimalSeparator_, built_);
   }
-  double GetFieldAsDateTime(std::int32_t i) const { return TicksToDays(Time(i).ticks); }
-  std::int64_t GetFieldAsCharpTicks(std::int32_t i) const { return Time(i).ticks; }
+  double GetFieldAsDateTime(std::int32_t i) const { return TicksToDays(GetFieldAsCharpTicks(i)); }
+  std::int64_t GetFieldAsCharpTicks(std::int32_t i) const {
+    const Moment time = Time(i);
+    return time.zone == 0 ? time.ticks : ZonedTicks(i);
+  }
   double GetFieldAsUtcDateTime(std::int32_t i) const { return TicksToDays(Time(i).UtcTicks()); }
   std::int64_t GetFieldAsUtcCharpTicks(std::int32_t i) const { return Time(i).UtcTicks(); }
   Zoned<double> GetFieldAsDateTimeOffset(std::int32_t i) const {
@@ -101,6 +104,7 @@ class DataReader {
   }
   [[noreturn]] void NoField(std::int32_t i) const;
   bool UnusualBoolean(std::int32_t i) const;
+  std::int64_t ZonedTicks(std::int32_t i) const;
   Moment Time(std::int32_t i) const { return ToMoment(Field(i)); }
 
   std::unique_ptr<RowSource> source_;  // null once closed

@@ -144,7 +144,7 @@ void AppendTime(std::string& text, std::int64_t ticks) {
 
 }  // namespace
 
-bool Moment::IsMidnight() const { return ticks % kTicksPerDay == 0; }
+bool Moment::IsDate() const { return ticks % kTicksPerDay == 0 && zone == 0; }
 
 std::int64_t Moment::UtcTicks() const { return ticks - zone * kTicksPerMinute; }
 

@@ -13,7 +13,7 @@ struct Moment {
   std::int32_t zone = 0;
 
   std::int64_t UtcTicks() const;
-  bool IsMidnight() const;
+  bool IsDate() const;  // at midnight, without an offset
 };
 
 // "2024-02-29 13:05:07.1234567", with "T", a shorter fraction, no clock or no date (then the day is

@@ -9,16 +9,22 @@ namespace {
 // The kinds of values that a column has shown, and whether its declared type holds them all.
 struct Kinds {
   bool integer = false, real = false, bytes = false, text = false;
+  DbType type;  // the declared one, or a wider one for dates and times
   bool fit;
-  bool inUnion;        // whose other queries may have more than the declared type
-  bool clock = false;  // some of them are dates with a time
+  bool inUnion;  // whose other queries may have more than the declared type
 
   explicit Kinds(const ColumnInfo& column)
-      : fit(column.declared), inUnion(column.declared && column.typeFollowsValues) {}
-  void Add(const Cell& value, DbType declaredType) {
-    fit = fit && Fits(value, declaredType);
-    clock = clock || (fit && inUnion && declaredType == DbType::Date && !IsNull(value) &&
-                      !ToMoment(value).IsMidnight());
+      : type(column.type),
+        fit(column.declared),
+        inUnion(column.declared && column.typeFollowsValues) {}
+  void Add(const Cell& value) {
+    if (fit && inUnion && type == DbType::Date && !IsNull(value) && Fits(value, type) &&
+        !ToMoment(value).IsDate())
+      type = DbType::DateTime;
+    if (fit && !Fits(value, type)) {
+      if (type == DbType::DateTime || type == DbType::DateTime2) type = DbType::DateTimeOffset;
+      fit = Fits(value, type);
+    }
     integer |= std::holds_alternative<std::int64_t>(value);
     real |= std::holds_alternative<double>(value);
     text |= std::holds_alternative<std::string_view>(value);
@@ -26,7 +32,7 @@ struct Kinds {
   }
   bool Any() const { return integer || real || bytes || text; }
   DbType Type() const {
-    if (fit && clock) return DbType::DateTime;
+    if (fit) return type;
     if (bytes) return DbType::Binary;  // which any other value can be written as
     if (text) return DbType::String;
     if (real) return DbType::Double;
@@ -84,12 +90,12 @@ void StatementRows::KeepResult(std::span<const Cell> row) {
   kept_.emplace();
   for (; !row.empty(); row = Step()) {
     for (std::size_t i = 0; i < row.size(); ++i)
-      if (typedColumns_[i].typeFollowsValues) kinds[i].Add(row[i], typedColumns_[i].type);
+      if (typedColumns_[i].typeFollowsValues) kinds[i].Add(row[i]);
     kept_->Add(row);
   }
   bool isMixed = false;
   for (std::size_t i = 0; i < typedColumns_.size(); ++i) {
-    if (!kinds[i].Any() || (kinds[i].fit && !kinds[i].clock)) continue;
+    if (!kinds[i].Any() || (kinds[i].fit && kinds[i].type == typedColumns_[i].type)) continue;
     static_cast<DeclaredType&>(typedColumns_[i]) = {kinds[i].Type(), {}, {}, {}};
     isMixed |= typedColumns_[i].declared && !kinds[i].inUnion;
   }

@@ -115,6 +115,20 @@ class ValueTest(DatabaseTest):
             back = self.roundtrip("TEXT DateTimeOffset", text)
             self.assertEqual((back, back.utcoffset()), (expected, expected.utcoffset()))
 
+    def test_times_have_offsets_once_one_of_them_has(self):
+        noon = datetime.datetime(2024, 7, 1, 12)
+        universal, aware = noon.replace(tzinfo=UTC), noon.replace(tzinfo=datetime.timezone(datetime.timedelta(hours=2)))
+        reader = self.connection.cursor()
+        for declared in ("DATETIME", "TEXT DateTime2"):
+            self.roundtrip(declared, noon)
+            for added, expected in ((universal, [noon, noon]), (aware, [universal, universal, aware])):
+                self.cursor.execute("INSERT INTO t VALUES (?)", (added,))
+                for order in (1, -1):
+                    rows = reader.execute(f"SELECT a FROM t ORDER BY {order} * rowid").fetchall()
+                    self.assertEqual([str(a) for a, in rows[::order]], [str(value) for value in expected])
+            found = reader.execute("SELECT a FROM t WHERE a = ?", (aware,)).fetchall()
+            self.assertEqual([str(a) for a, in found], [str(aware)])
+
     def test_an_aware_datetime_is_stored_with_its_offset(self):
         class Zone(datetime.tzinfo):
             def utcoffset(self, moment):
