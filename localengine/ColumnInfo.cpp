@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <iterator>
 
 #include "Database.h"
@@ -113,6 +114,11 @@ bool FitsInteger(const Cell& value) {
   return number && std::in_range<T>(*number);
 }
 
+// "NaN" or "Infinity", which SQLite leaves as a text among numbers. One with digits tells of texts.
+bool IsNotFinite(const Cell& value) {
+  return Converts<ToDouble>(value, [](double number) { return !std::isfinite(number); });
+}
+
 // That the word may stand in a name or a text does no harm.
 bool MaybeUnion(const Statement& statement) {
   if (sqlite3_strlike("%union%", sqlite3_sql(statement.Get()), 0) == 0) return true;
@@ -187,9 +193,9 @@ bool Fits(const Cell& value, DbType type) {
       return FitsInteger<std::uint64_t>(value) ||
              (isText && Converts<ToInteger<std::uint64_t>>(value));
     case DbType::Single:
-      return !isText && Converts<ToFloat>(value);
+      return (!isText || IsNotFinite(value)) && Converts<ToFloat>(value);
     case DbType::Double:
-      return !isText && !isBytes;
+      return isText ? IsNotFinite(value) : !isBytes;
     case DbType::Currency:
     case DbType::Decimal:
       return Converts<ToDouble>(value);

@@ -111,8 +111,8 @@ TEST_F(ValueTest, AnExpressionTakesTheTypeOfAllItsValues) {
 TEST_F(ValueTest, ADeclaredTypeGivesWayToValuesThatItDoesNotHold) {
   Run("CREATE TABLE t (flag BIT, small INT, large BIGINT, price FLOAT, day DATE, name TEXT)");
   Run("INSERT INTO t VALUES (1, 2, 9999999999, 2.5, '2024-02-29', 'a')");
-  Run("CREATE TABLE loose (small INT, day DATE, at DATETIME)");
-  Run("INSERT INTO loose VALUES (9999999999, 1709164800, '2024-02-29 13:05+02:00')");
+  Run("CREATE TABLE loose (small INT, day DATE, at DATETIME, ratio FLOAT)");
+  Run("INSERT INTO loose VALUES (9999999999, 1709164800, '2024-02-29 13:05+02:00', 'NaN')");
   Run("CREATE VIEW numbers AS SELECT large AS n FROM t UNION ALL SELECT small FROM t");
   Run("CREATE VIEW mixed AS SELECT name AS n FROM t UNION ALL SELECT price FROM t");
   struct {
@@ -134,6 +134,8 @@ TEST_F(ValueTest, ADeclaredTypeGivesWayToValuesThatItDoesNotHold) {
       {"SELECT day FROM loose", 12},
       {"SELECT at FROM loose", 27},
       {"SELECT at FROM loose UNION ALL SELECT 'never'", 16},
+      {"SELECT ratio FROM loose", 8},
+      {"SELECT price FROM t UNION ALL SELECT '007'", 16},
   };
   for (const auto& [sql, type] : kCases)
     EXPECT_EQ(SchemaNumber(Describe(Query(sql)), u"ProviderType"), type) << sql;

@@ -1,6 +1,7 @@
 """Values on their way into a column and back, for every type that the engine has."""
 
 import datetime
+import math
 import unittest
 
 import vornask
@@ -81,6 +82,8 @@ class ValueTest(DatabaseTest):
                 ("BIT", [1, 0, 5], [1, 0, 5]),
                 ("DECIMAL(9,2)", [1.5, "n/a"], ["1.5", "n/a"]),
                 ("FLOAT", [0.5, "n/a"], ["0.5", "n/a"]),
+                ("FLOAT", [0.5, "Infinity", "-Infinity"], [0.5, math.inf, -math.inf]),
+                ("FLOAT", [0.5, "Infinity", "n/a"], ["0.5", "Infinity", "n/a"]),
                 ("DATE", ["2024-02-29", ""], ["2024-02-29", ""]),
                 ("NVARCHAR(9)", ["a", b"\xff"], [b"a", b"\xff"]),
                 ("BLOB", [b"a", 5], [b"a", b"5"])):
