@@ -244,7 +244,7 @@ REMARKS
     The rule holds for the statements that are executed after it was defined. A value may lose a
     part, as a datetime.datetime its time when it becomes a datetime.date, but a value that is none
     of the type is an error. A column of a type that never becomes the wanted one, as a number never
-    becomes a date, stays as it is.)";
+    becomes a date, stays as it is. A text as bytes is UTF-16, little-endian.)";
 
 inline constexpr TDocstring kConnectionClearTypeCastDoc =
     R"(Removes all data type cast rules defined for the connection.
