@@ -158,10 +158,8 @@ bool TQXVioTcp::TryBind() {
 
 void TQXVioTcp::Listen(int backlog) {
   const auto socket = UseSocket();
-  // Accepted sockets take it over: an answer still reaches its peer when the process ends after it.
-  const linger lingering{1, 5};
-  ::setsockopt(socket->Descriptor(), SOL_SOCKET, SO_LINGER, &lingering, sizeof lingering);
-  socket->SetOption(IPPROTO_TCP, TCP_NODELAY, 1);  // theirs too, as for those that connect
+  // Accepted sockets take it over, so that it is as for those that connect.
+  socket->SetOption(IPPROTO_TCP, TCP_NODELAY, 1);
   if (::listen(socket->Descriptor(), backlog) == -1) throw SocketError(sListeningFailed, errno);
 }
 
@@ -203,17 +201,14 @@ bool TQXVioTcp::GetConnected() const {
 }
 
 void TQXVioTcp::Close() noexcept {
-  std::shared_ptr<TSocket>
-      socket;  // given back after the lock: that may take as long as it lingers
   bool wasOpen = false;
   {
     const std::lock_guard guard(lock_);
     isClosed_ = true;
     wasOpen = std::exchange(isOpen_, false);
-    socket = std::exchange(socket_, nullptr);
     if (lookup_) lookup_->Cancel();
     if (const auto race = race_.lock()) race->Cancel();
-    if (socket) {
+    if (const auto socket = std::exchange(socket_, nullptr)) {
       // Something unread would reset the connection, and what is under way to the peer be lost.
       socket->SkipReceived();
       ::shutdown(socket->Descriptor(), SHUT_RDWR);

@@ -61,6 +61,20 @@ TEST_F(TCPServer, ClosesWithoutWaitingForIdleThreads) {
   EXPECT_LT(TDeadline::TClock::now() - start, 3s);  // they wait for a second each
 }
 
+TEST_F(TCPServer, ClosesWithoutWaitingForClientsThatReadNothing) {
+  server_.OnProcessConnection = [](TQXVioTcp& vio) {
+    for (const std::string block(100'000, 'x');;) Send(vio, block);
+  };
+  const auto start = TDeadline::TClock::now();
+  for (int i = 0; i < 4; ++i) {
+    server_.Open({.BindAddress = "127.0.0.1"});
+    const auto vio = Connect();
+    std::this_thread::sleep_for(50ms);  // by now nothing more fits
+    server_.Close();
+  }
+  EXPECT_LT(TDeadline::TClock::now() - start, 10s);  // lingering takes 5 for each
+}
+
 TEST_F(TCPServer, ReportsWhatAConnectionThrowsAndGoesOn) {
   std::promise<std::string> error;
   server_.OnProcessConnection = [](TQXVioTcp& vio) {
