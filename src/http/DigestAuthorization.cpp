@@ -31,6 +31,17 @@ std::string Escape(std::string_view text) {
   return result;
 }
 
+// A backslash before anything else is the server's own, as in DOMAIN\user.
+std::string Unescape(std::string_view text) {
+  std::string result;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const std::string_view rest = text.substr(i);
+    if (rest.starts_with("\\\"") || rest.starts_with("\\\\")) ++i;
+    result += text[i];
+  }
+  return result;
+}
+
 // Behind the item that begins there; commas in quotes are part of it.
 std::size_t FindItemEnd(std::string_view list, std::size_t at) {
   for (bool isQuoted = false; at < list.size() && (isQuoted || list[at] != ','); ++at) {
@@ -73,7 +84,7 @@ std::optional<std::string> AnswerChallenge(std::string_view challenge,
     return BytesToHex(algorithm->ComputeHash(AsBytes(text)));
   };
   const std::string realm = parameters.GetValue("realm"), nonce = parameters.GetValue("nonce");
-  const std::string user = credentials.UserName + ':' + realm;
+  const std::string user = credentials.UserName + ':' + Unescape(realm);
   const bool hidesUser = SameTextAscii(parameters.GetValue("userhash"), "true");
   const std::string response =
       hash(hash(user + ':' + credentials.Password) + ':' + nonce + ":00000001:" + clientNonce +

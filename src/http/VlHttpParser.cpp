@@ -136,6 +136,7 @@ TStrValueStringList TVlHttpParser::ParseParameters(std::string_view text) {
     for (; end < text.size() && (isQuoted || text[end] != ','); ++end) {
       if (text[end] == '"') isQuoted = !isQuoted;
       if (!isQuoted && (text[end] == '=' || text[end] == ':')) separator = end;
+      if (text[end] == '\\') ++end;
     }
     const std::string_view item = text.substr(0, end);
     const std::string_view name = Unquote(item.substr(0, separator));

@@ -146,6 +146,17 @@ TEST(DigestAuthorization, FindsItsChallengeAmongOthers) {
   EXPECT_EQ(answer->find("algorithm"), std::string::npos) << *answer;
 }
 
+// They go back as they came, but the name without the escapes is hashed. curl does the same.
+TEST(DigestAuthorization, ReadsEscapedQuotes) {
+  const auto answer = BuildDigestAuthorization(
+      "Digest realm=\"the \\\"inner, \\\" room\", nonce=\"n\", qop=\"auth\"",
+      {.Password = "secret", .UserName = "me"}, TVlRequestMethod::rmGET, "/", "c");
+  ASSERT_TRUE(answer);
+  EXPECT_NE(answer->find("realm=\"the \\\"inner, \\\" room\", "), std::string::npos) << *answer;
+  EXPECT_NE(answer->find("response=\"18c991fbde3bcdb7d2c3fd44d0e4a1dd\""), std::string::npos)
+      << *answer;
+}
+
 TEST(DigestAuthorization, LeavesOtherChallengesAlone) {
   for (const std::string challenge :
        {"Basic realm=\"a\"", "Digest realm=\"a\", nonce=\"b\"", "Digest", "",
