@@ -95,20 +95,20 @@ TEST(RequestExecution, RedirectsThatLeadNowhereAreErrors) {
 }
 
 TEST(RequestExecution, FailuresCarryWhatTheServerSays) {
-  THttpServer server([](const std::string&) {
-    return "HTTP/1.1 400 Bad Request\r\nContent-Length: 17\r\n\r\n{\"error\":\"wrong\"}";
-  });
-  TVlHttpWebRequest request(server.GetUrl());
-  try {
-    request.GetResponse();
-    ADD_FAILURE() << "nothing was thrown";
-  } catch (const HttpException& error) {
-    EXPECT_STREQ(error.what(), "Bad Request");
-    EXPECT_EQ(error.GetStatusCode(), TVlHttpStatusCode::scBadRequest);
-    EXPECT_EQ(error.ServerMessage, "{\"error\":\"wrong\"}");
+  for (const std::string length : {"Content-Length: 17\r\n", ""}) {  // without one, to the end
+    THttpServer server("HTTP/1.1 400 Bad Request\r\n" + length + "\r\n{\"error\":\"wrong\"}");
+    TVlHttpWebRequest request(server.GetUrl());
+    try {
+      request.GetResponse();
+      ADD_FAILURE() << "nothing was thrown";
+    } catch (const HttpException& error) {
+      EXPECT_STREQ(error.what(), "Bad Request");
+      EXPECT_EQ(error.GetStatusCode(), TVlHttpStatusCode::scBadRequest);
+      EXPECT_EQ(error.ServerMessage, "{\"error\":\"wrong\"}");
+    }
+    request.AllowedStatusCodes = {TVlHttpStatusCode::scBadRequest};
+    EXPECT_EQ(request.GetResponse()->ReadAsString(), "{\"error\":\"wrong\"}");
   }
-  request.AllowedStatusCodes = {TVlHttpStatusCode::scBadRequest};
-  EXPECT_EQ(request.GetResponse()->ReadAsString(), "{\"error\":\"wrong\"}");
 }
 
 TEST(RequestExecution, AnswersDigestChallengesOnceAndThenAsks) {
