@@ -74,14 +74,18 @@ std::vector<TCertificatePtr> TVlStorage::FindCertificatesBySubject(
 TCertificatePtr TVlStorage::WithStoredKey(TCertificatePtr certificate) {
   if (certificate->GetKey().GetIsPrivate()) return certificate;
   const std::lock_guard guard(lock_);
+  std::exception_ptr failure;
   for (auto& entry : keys_.GetEntries()) {
     try {
       const auto key = keys_.ReadEntry(entry);
       if (key->GetIsPrivate() && key->IsEqual(certificate->GetKey()))
         return certificate->WithPrivateKey(*key);
-    } catch (const Exception&) {  // a file that can't be read isn't the one
+    } catch (const Exception&) {
+      failure = std::current_exception();
     }
   }
+  // The key may well be in the file that can't be read, for a wrong password, say.
+  if (failure) std::rethrow_exception(failure);
   return certificate;
 }
 

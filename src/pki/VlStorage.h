@@ -50,7 +50,8 @@ class TVlStorage {
 
   // All of that name. Certificates that can't be read are passed over.
   std::vector<TCertificatePtr> FindCertificatesBySubject(const TVlDistinguishedName& name);
-  // With its private key if that is among the keys: certificates are stored without.
+  // With its private key if that is among the keys: certificates are stored without. When it isn't
+  // and a key can't be read, what that one throws.
   TCertificatePtr WithStoredKey(TCertificatePtr certificate);
   // Adds each certificate of a text, as prefix0, prefix1, ...
   void ImportCertificates(TByteView file, std::string_view prefix);

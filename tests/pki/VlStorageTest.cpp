@@ -129,6 +129,19 @@ TEST(VlStorage, ChangesThePasswordOfAllItemsOrOfNone) {
   EXPECT_THROW(directory.Open("old").GetUsers().ItemByName("anna"), EVlError);
 }
 
+TEST(VlStorage, SaysWhyItHasNoKeyForACertificate) {
+  TTemporaryStorage directory;
+  const TMade made = MakeCertificate("server");
+  const TCertificatePtr certificate = made.Import();
+  const auto key = std::make_shared<const TVlKey>(EVP_PKEY_dup(made.Key.get()));
+  directory.Open("secret").GetKeys().Add("own", key);
+  EXPECT_EQ(ErrorOf([&] { directory.Open("wrong").WithStoredKey(certificate); }), seBadKeyData);
+  EXPECT_EQ(ErrorOf([&] { directory.Open().WithStoredKey(certificate); }), sePasswordNotSpecified);
+
+  directory.Open("other").GetKeys().Add("another", NewKey());  // which doesn't matter
+  EXPECT_TRUE(directory.Open("secret").WithStoredKey(certificate)->GetKey().GetIsPrivate());
+}
+
 TEST(VlStorage, ImportsAllCertificatesOfAText) {
   std::string text;
   for (const char* name : {"one", "two"}) {
