@@ -91,7 +91,6 @@ void TVlSecureConnection::Renegotiate() {
 }
 
 void TVlSecureConnection::SetToken(TVlCancellationToken* token) {
-  interrupt_.reset();
   token_ = token;
   interrupt_.emplace(token, [this] { vio_->Close(); });
 }

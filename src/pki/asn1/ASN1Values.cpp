@@ -171,7 +171,6 @@ std::optional<sys_seconds> TVlASN1Reader::ReadDateTime(TVlASN1DataType type, TBy
 
 TBytes TVlASN1Writer::WriteBytes(TVlASN1DataType type, TByteView value) {
   TBytes content;
-  content.reserve(value.size() + 1);
   if (type == dtBit) content.push_back(0);  // no unused bits
   content.insert(content.end(), value.begin(), value.end());
   return content;
