@@ -170,7 +170,7 @@ void Connection::SetLogFileName(const std::string&) const {
 Transaction::Transaction(std::shared_ptr<Connection> connection, std::int32_t isolationLevel)
     : connection_(std::move(connection)), isolationLevel_(isolationLevel) {
   const auto& database = connection_->GetDatabase();
-  Run(database, "BEGIN", connection_->GetLimits());
+  database->RunTransaction("BEGIN", connection_->GetLimits());
   database_ = database;
 }
 
@@ -183,14 +183,14 @@ Transaction::~Transaction() {
 
 void Transaction::CommitTransaction() {
   RequireActive();
-  Run(database_, "COMMIT", connection_->GetLimits());
+  database_->RunTransaction("COMMIT", connection_->GetLimits());
   database_.reset();
 }
 
 void Transaction::RollbackTransaction() {
   RequireActive();
   // Some failures roll back by themselves, as closing the connection does.
-  if (database_->InTransaction()) Run(database_, "ROLLBACK", connection_->GetLimits());
+  if (database_->InTransaction()) database_->RunTransaction("ROLLBACK", connection_->GetLimits());
   database_.reset();
 }
 

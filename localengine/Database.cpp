@@ -156,6 +156,19 @@ bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
   Fail();
 }
 
+void Database::RunTransaction(const char* sql, const Limits& limits) {
+  Compiled& kept = transactionStatements_[sql];
+  Compiled statement = std::move(kept);  // after a failure it ends, lest it count as running
+  if (!statement) {
+    sqlite3_stmt* compiled = nullptr;
+    if (sqlite3_prepare_v2(Get(), sql, -1, &compiled, nullptr) != SQLITE_OK) Fail();
+    statement.reset(compiled);
+  }
+  Step(statement.get(), limits);
+  sqlite3_reset(statement.get());
+  kept = std::move(statement);
+}
+
 void Database::Fail() const {
   if (sqlite3_errcode(Get()) == SQLITE_BUSY && WaitsForThisProcess())
     throw Exception(

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -39,6 +40,11 @@ class Interrupted : public Exception {
 
 void CheckCancelled(const Limits& limits);
 
+struct Finalize {
+  void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+};
+using Compiled = std::unique_ptr<sqlite3_stmt, Finalize>;
+
 class Database {
  public:
   // A file name, ":memory:" or a "file:" address. A missing file is created.
@@ -55,6 +61,9 @@ class Database {
   // host's threads may take turns, so that the one that could end it waits for this one.
   bool Step(sqlite3_stmt* statement, const Limits& limits);
 
+  // Runs BEGIN, COMMIT or ROLLBACK, which stays compiled for the next transaction.
+  void RunTransaction(const char* sql, const Limits& limits);
+
   // Whether any statement that was compiled since the last call reads from a view.
   bool TakeViewRead() { return std::exchange(viewRead_, false); }
 
@@ -70,6 +79,7 @@ class Database {
   bool WaitsForThisProcess() const;
 
   std::unique_ptr<sqlite3, Close> connection_;
+  std::map<std::string, Compiled> transactionStatements_;
   std::string file_;                        // empty for a database in memory
   std::atomic<int> lock_{SQLITE_TXN_NONE};  // of the open transaction
   bool viewRead_ = false;
@@ -107,11 +117,6 @@ class Statement {
   void Reset() { sqlite3_reset(Get()); }
 
  private:
-  struct Finalize {
-    void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
-  };
-  using Compiled = std::unique_ptr<sqlite3_stmt, Finalize>;
-
   void ReadCell(int column, Cell& cell) const;
 
   std::shared_ptr<Database> database_;
