@@ -79,6 +79,29 @@ def add_and_read(connection, cursor):
     connection.commit()
 
 
+def read_add_and_roll_back(connection, cursor):
+    for number in range(100):
+        cursor.execute("SELECT * FROM pair WHERE rowid = ?", (7,)).fetchall()
+        cursor.execute("INSERT INTO pair VALUES (?, ?)", (number, "Pair"))
+        connection.rollback()
+
+
+def read_and_change_in_savepoints(connection, cursor):
+    for number in range(100):
+        cursor.execute("SAVEPOINT change")
+        cursor.execute("SELECT * FROM pair WHERE rowid = ?", (7,)).fetchall()
+        cursor.execute("UPDATE pair SET name = ? WHERE rowid = ?", (f"Pair {number}", 7))
+        cursor.execute("RELEASE change")
+    connection.commit()
+
+
+def read_and_replace(connection, cursor):
+    for number in range(100):
+        cursor.execute("SELECT * FROM pair WHERE rowid = ?", (7,)).fetchall()
+        cursor.execute("REPLACE INTO pair (rowid, name) VALUES (?, ?)", (7, f"Pair {number}"))
+    connection.commit()
+
+
 def read_by_many_texts(connection, cursor):
     for _ in range(10):
         for number in range(40):
@@ -88,6 +111,9 @@ def read_by_many_texts(connection, cursor):
 LOOPS = {
     "SELECT, UPDATE and commit": read_change_and_commit,
     "INSERT and SELECT in turn": add_and_read,
+    "SELECT, INSERT and rollback": read_add_and_roll_back,
+    "SELECT, UPDATE in savepoints": read_and_change_in_savepoints,
+    "SELECT and REPLACE in turn": read_and_replace,
     "40 different texts in turn": read_by_many_texts,
 }
 

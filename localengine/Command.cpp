@@ -5,6 +5,7 @@
 #include "RowSource.h"
 #include "dataaccess/parser/SQLParser.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Text.h"
 
 namespace vornask::local_engine {
 namespace {
@@ -41,12 +42,13 @@ void RefuseTransactions(std::string_view sql, bool inTransaction) {
 }
 
 // Any other statement may alter tables, or what a PRAGMA answered when it was compiled.
-bool IsQueryOrChange(std::string_view sql) {
+bool LeavesTables(std::string_view sql) {
   TSQLParser parser(sql);
   parser.SkipComments = true;
   const int first = parser.GetNext();
   return first == lxSELECT || first == lxWITH || first == lxINSERT || first == lxUPDATE ||
-         first == lxDELETE;
+         first == lxDELETE || first == lxSAVEPOINT || first == lxRELEASE ||
+         SameTextAscii(parser.GetText(), "REPLACE");
 }
 
 }  // namespace
@@ -136,7 +138,7 @@ std::shared_ptr<Statement> Command::Compile() {
     statement_ = connection_->TakeStatement(text_);
     if (statement_) return statement_;
     RefuseTransactions(text_, database->InTransaction());
-    leavesStatement_ = IsQueryOrChange(text_);
+    leavesStatement_ = LeavesTables(text_);
     if (!leavesStatement_) connection_->DropStatements();
   }
   auto statement = std::make_shared<Statement>(

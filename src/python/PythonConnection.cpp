@@ -101,13 +101,14 @@ void TPythonConnection::Commit() {
 void TPythonConnection::Rollback() {
   if (!InTransaction()) return;
   ++commandAge_;
-  OutdateStatements();
+  if (statementAge_ != ageAtTransaction_) OutdateStatements();  // altered tables come back
   connection_->GetInternalTransaction().Rollback();
 }
 
 bool TPythonConnection::BeginOwnTransaction() {
   if (autocommit_ || InTransaction()) return false;
   ++commandAge_;
+  ageAtTransaction_ = statementAge_;
   connection_->GetInternalTransaction().StartTransaction();
   return true;
 }

@@ -93,6 +93,7 @@ class TPythonConnection : public TPythonDbObject {
   std::vector<TPythonCursor*> cursors_;
   std::deque<std::unique_ptr<TPythonStatement>> keptStatements_;  // the last one stands last
   std::uint64_t statementAge_ = 0, commandAge_ = 0;
+  std::uint64_t ageAtTransaction_ = 0;  // of the statements, when the last one began
   int providerRuleCount_ = 0;
   std::int32_t poolId_ = 0;
   bool disablePooling_ = false;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "dataaccess/parser/SQLParser.h"
+#include "foundation/Text.h"
 #include "python/FirstError.h"
 #include "python/Messages.h"
 #include "python/PythonConnection.h"
@@ -23,9 +25,15 @@ std::int64_t AddRowCount(std::int64_t total, std::int64_t count) {
 }
 
 // Any other statement without rows may alter tables or end a transaction.
-bool ChangesRowsOnly(TParsedSQLType type) {
-  return type == TParsedSQLType::qtInsert || type == TParsedSQLType::qtUpdate ||
-         type == TParsedSQLType::qtDelete;
+bool LeavesTables(const TQXCommand& command) {
+  const TParsedSQLType type = command.GetParsedSQLType();
+  if (type == TParsedSQLType::qtInsert || type == TParsedSQLType::qtUpdate ||
+      type == TParsedSQLType::qtDelete)
+    return true;
+  TSQLParser parser(command.GetSQL());
+  parser.SkipComments = true;
+  const int first = parser.GetNext();
+  return first == lxSAVEPOINT || first == lxRELEASE || SameTextAscii(parser.GetText(), "REPLACE");
 }
 
 // Which would take memory for as long as the statement is kept.
@@ -103,8 +111,7 @@ bool TPythonCursor::ReturnsRows() const { return RecordSet().CommandIsCursor() |
 bool TPythonCursor::IsReusable() const {
   constexpr std::size_t kLongest = 16384;  // rows written into an INSERT, say, which rarely return
   return !statement_->SQL.empty() && statement_->SQL.size() <= kLongest &&
-         RecordSet().GetPrepared() &&
-         (ReturnsRows() || ChangesRowsOnly(RecordSet().GetCommand().GetParsedSQLType())) &&
+         RecordSet().GetPrepared() && (ReturnsRows() || LeavesTables(RecordSet().GetCommand())) &&
          RecordSet().GetMapRules().Count() == 0 &&
          statement_->Age == connection_->GetStatementAge() &&
          !HasLargeValues(RecordSet().GetCommand().GetParams());
@@ -171,8 +178,7 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
       rows_ = std::make_shared<TPythonRowBuilder>(RecordSet());
     } else {
       rowCount_ = changed;
-      if (!ChangesRowsOnly(RecordSet().GetCommand().GetParsedSQLType()))
-        connection_->OutdateStatements();
+      if (!LeavesTables(RecordSet().GetCommand())) connection_->OutdateStatements();
     }
     state_ = TPythonCursorState::psExecuted;
   } catch (const std::exception&) {

@@ -186,11 +186,13 @@ class RepeatedQueryTest(DatabaseTest):
 
         self.cursor.execute("CREATE TABLE t (a TEXT String(20))")
         self.connection.autocommit = False
-        self.cursor.execute("DROP TABLE t")
-        self.cursor.execute("CREATE TABLE t (a TEXT String(30))")
-        self.assertEqual(size(), 30)
-        self.connection.rollback()
-        self.assertEqual(size(), 20)
+        for go_back in (lambda: self.cursor.execute("ROLLBACK TO s"), self.connection.rollback):
+            self.cursor.execute("SAVEPOINT s")
+            self.cursor.execute("DROP TABLE t")
+            self.cursor.execute("CREATE TABLE t (a TEXT String(30))")
+            self.assertEqual(size(), 30)
+            go_back()
+            self.assertEqual(size(), 20)
 
     def test_columns_are_described_once_for_several_transactions(self):
         self.cursor.execute("CREATE TABLE t (a INTEGER)")
@@ -201,6 +203,10 @@ class RepeatedQueryTest(DatabaseTest):
             self.connection.cursor().execute("INSERT INTO t VALUES (1)")
             self.assertEqual(len(self.cursor.execute("SELECT a FROM t").fetchall()), 1 + bool(fault))
             self.connection.commit()
+            for sql in ("SAVEPOINT s", "REPLACE INTO t VALUES (2)", "RELEASE s"):
+                self.connection.cursor().execute(sql)
+                self.cursor.execute("SELECT a FROM t")
+            self.connection.rollback()
 
     def test_several_with_one_cursor(self):
         for sql in ("SELECT 1 AS a", "SELECT 'x' AS b, 2.5 AS c") * 3:
