@@ -209,7 +209,10 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
 
 const std::vector<ColumnInfo>& Statement::Columns() {
   const int recompiled = sqlite3_stmt_status(Get(), SQLITE_STMTSTATUS_REPREPARE, 0);
-  if (std::exchange(describedAfter_, recompiled) != recompiled) columns_ = DescribeColumns(*this);
+  if (std::exchange(describedAfter_, recompiled) != recompiled) {
+    readsView_ |= database_->TakeViewRead();  // a view may stand where there was a table
+    columns_ = DescribeColumns(*this);
+  }
   return columns_;
 }
 

@@ -194,6 +194,19 @@ class RepeatedQueryTest(DatabaseTest):
             go_back()
             self.assertEqual(size(), 20)
 
+    def test_a_rollback_brings_a_view_back(self):
+        sql = "SELECT a FROM v"
+        self.cursor.execute("CREATE TABLE t (a DATETIME, b DATE)")
+        self.cursor.execute("INSERT INTO t VALUES ('2024-07-01 10:30', '2024-07-01')")
+        self.cursor.execute("CREATE VIEW v AS SELECT a FROM t UNION SELECT b FROM t")
+        before = self.cursor.execute(sql).fetchall()
+        self.connection.autocommit = False
+        self.cursor.execute("DROP VIEW v")
+        self.cursor.execute("CREATE TABLE v (a DATE)")
+        self.assertEqual(self.cursor.execute(sql).fetchall(), [])
+        self.connection.rollback()
+        self.assertEqual(self.cursor.execute(sql).fetchall(), before)
+
     def test_columns_are_described_once_for_several_transactions(self):
         self.cursor.execute("CREATE TABLE t (a INTEGER)")
         self.connection.autocommit = False
