@@ -4,6 +4,7 @@
 #include <mutex>
 #include <new>
 #include <thread>
+#include <unordered_set>
 #include <utility>
 
 #include "dataaccess/parser/SQLParser.h"
@@ -17,14 +18,17 @@ constexpr int kStepsBetweenChecks = 1000;
 
 constexpr const char* kCancelled = "Operation cancelled.";
 
+// From how many on SQLite takes long to look for the name of each among all others.
+constexpr std::ptrdiff_t kManyParameters = 100;
+
 // SQLite reads text up to its first zero character, so the rest would be lost unnoticed.
 void RefuseZeroCharacter(const std::string& text) {
   if (text.find('\0') != std::string::npos) throw Exception("The text holds a zero character.");
 }
 
-// SQLite knows no parameters with names in quotes. Each becomes a "?", and `names` are those of all
-// "?" in their order.
-std::string ReplaceQuotedParameters(const std::string& sql, std::vector<std::string>& names) {
+// SQLite knows no parameters with names in quotes. Each becomes a "?", with `all` each other one
+// too, and `names` are those of all "?" in their order.
+std::string ReplaceParameters(const std::string& sql, bool all, std::vector<std::string>& names) {
   TSQLParser parser(sql);
   parser.SkipBlanks = false;
   std::string replaced;
@@ -33,15 +37,23 @@ std::string ReplaceQuotedParameters(const std::string& sql, std::vector<std::str
   for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
     std::string_view name = parser.GetText();
     if (code == lxQuestionMark) names.emplace_back("?");
-    if (std::exchange(afterColon, code == lxColon) && code == lxIdent && name.starts_with('"')) {
+    const bool isQuoted = name.starts_with('"');
+    if (std::exchange(afterColon, code == lxColon) && code == lxIdent && (all || isQuoted)) {
       replaced.append(sql, copied, static_cast<std::size_t>(parser.PrevPos()) - 1 - copied) += '?';
       copied = static_cast<std::size_t>(parser.CurrPos());
       std::string& plain = names.emplace_back();
-      for (name = name.substr(1, name.size() - 2); !name.empty(); name.remove_prefix(1)) {
+      if (isQuoted) name = name.substr(1, name.size() - 2);
+      for (; !name.empty(); name.remove_prefix(1)) {
         if (name.starts_with("\"\"")) name.remove_prefix(1);
         plain += name.front();
       }
     }
+  }
+  // Only by its name does SQLite know that one which stands twice is the same.
+  if (all &&
+      std::unordered_set<std::string_view>(names.begin(), names.end()).size() < names.size()) {
+    names.clear();
+    return ReplaceParameters(sql, false, names);
   }
   return replaced.append(sql, copied);
 }
@@ -190,7 +202,9 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
   database_->TakeViewRead();
   std::string replaced;
   std::vector<std::string> names;
-  if (sql.find(":\"") != std::string::npos) replaced = ReplaceQuotedParameters(sql, names);
+  const bool hasMany = std::ranges::count(sql, ':') > kManyParameters;
+  if (hasMany || sql.find(":\"") != std::string::npos)
+    replaced = ReplaceParameters(sql, hasMany, names);
   const std::string& known = replaced.empty() ? sql : replaced;
   if (!compile(known.c_str(), statement_, rest)) database_->Fail();
   if (!statement_) throw Exception("The command text holds no statement.");

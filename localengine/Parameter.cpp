@@ -82,7 +82,8 @@ void ParameterCollection::InsertParameter(std::int32_t index,
                                           const std::shared_ptr<Parameter>& parameter) {
   if (index < 0 || index > GetParametersCount())
     throw Exception("The parameter index is out of range.");
-  if (ContainsParameter(parameter)) throw Exception("The command has this parameter already.");
+  if (parameter->NoteCollection() && ContainsParameter(parameter))
+    throw Exception("The command has this parameter already.");
   parameters_.insert(parameters_.begin() + index, parameter);
 }
 

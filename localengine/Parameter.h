@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "ColumnInfo.h"
@@ -21,6 +22,10 @@ class Parameter {
 
   // What SQLite binds.
   Cell GetValue() const { return Borrow(value_); }
+
+  // For a collection that takes it: whether one did before. Only then need it look for the
+  // parameter.
+  bool NoteCollection() { return std::exchange(wasInCollection_, true); }
 
   static Status ReleaseParameter(Handle handle) {
     return Registry::Get().Release<Parameter>(handle);
@@ -118,6 +123,7 @@ class Parameter {
   std::int32_t size_ = 0;
   std::int16_t precision_ = 0;
   std::int16_t scale_ = 0;
+  bool wasInCollection_ = false;
   Value value_;
   mutable std::string built_;  // the last text that the value doesn't hold
 };

@@ -1,7 +1,11 @@
 // Commands: their parameters, how they are prepared and run again, and how they end early.
 
+#include <sqlite3.h>
+
+#include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <ctime>
 #include <thread>
 
 #include "EngineTest.h"
@@ -33,6 +37,46 @@ TEST_F(EngineTest, ParametersMayHaveNamesInQuotes) {
   Handle reader = nullptr;
   ASSERT_EQ(Engine().ExecuteCommandReader(command, &reader), 0) << Error(command);
   EXPECT_EQ(Rows(Keep(reader, Engine().ReleaseDataReader)), ":\"a\"|1|2|2|1");
+}
+
+TEST_F(EngineTest, ManyParametersMeanTheSameAsFew) {
+  std::string others;
+  for (int i = 0; i < 150; ++i) others += ", :x" + std::to_string(i);
+  const struct {
+    std::string sql;
+    const char* rows;
+  } cases[] = {
+      {"SELECT ':a', :\"b \"\"c\"\"\", :order, :a, 149 IN (0" + others + ") -- :c", ":a|2|3|1|1"},
+      {"SELECT :a + 1 UNION SELECT 0 WHERE 0 IN (1" + others + ") ORDER BY :a + 1", "0\n2"},
+  };
+  for (const auto& [sql, rows] : cases) {
+    const Handle command = Command(sql);
+    for (int i = 0; i < 150; ++i)
+      Engine().SetParameterAsInt32(Parameter(command, "x" + std::to_string(i)), i);
+    Engine().SetParameterAsInt32(Parameter(command, "a"), 1);
+    Engine().SetParameterAsInt32(Parameter(command, "b \"c\""), 2);
+    Engine().SetParameterAsInt32(Parameter(command, "order"), 3);
+    Handle reader = nullptr;
+    ASSERT_EQ(Engine().ExecuteCommandReader(command, &reader), 0) << Error(command);
+    EXPECT_EQ(Rows(Keep(reader, Engine().ReleaseDataReader)), rows);
+  }
+}
+
+TEST_F(EngineTest, ManyParametersTakeLittleTime) {
+  sqlite3* database = nullptr;
+  sqlite3_open(":memory:", &database);
+  const int count = std::min(sqlite3_limit(database, SQLITE_LIMIT_VARIABLE_NUMBER, -1), 100'000);
+  sqlite3_close(database);
+  std::string sql = "SELECT 7 IN (0";
+  for (int i = 0; i < count; ++i) sql += ", :p" + std::to_string(i);
+  const std::clock_t start = std::clock();
+  const Handle command = Command(sql + ")");
+  for (int i = 0; i < count; ++i)
+    Engine().SetParameterAsInt32(Parameter(command, "p" + std::to_string(i)), i);
+  Handle reader = nullptr;
+  ASSERT_EQ(Engine().ExecuteCommandReader(command, &reader), 0) << Error(command);
+  EXPECT_EQ(Rows(Keep(reader, Engine().ReleaseDataReader)), "1");
+  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
 }
 
 TEST_F(EngineTest, ACommandDoesNotMeetWhatAnotherWithItsTextLeft) {
