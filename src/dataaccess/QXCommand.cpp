@@ -16,22 +16,17 @@ namespace vornask {
 
 namespace {
 
-// Reads the name behind a marker; empty when the parameter has none. Nothing when the marker is
-// text: a cast "::", an assignment ":=".
-std::optional<std::string> ReadParamName(TSQLParser& parser, const TSQLInfo& dialect, int marker) {
+// Reads what follows a marker: its name, empty when the parameter has none. Nothing when the marker
+// is text: a cast "::", an assignment ":=".
+std::optional<std::string> ReadMarker(TSQLParser& parser, const TSQLInfo& dialect, int marker) {
   std::string name;
   int code = parser.GetNext();
   if (marker == lxColon && code == lxAtSign) {
     name = "@";
     code = parser.GetNext();
   }
-  if (code == lxNumber || TSQLParser::IsWord(code)) {
-    name += dialect.UnQuote(parser.GetText());
-    if (code != lxNumber) return name;
-    if (parser.GetNext() == lxIdent) return name.append(parser.GetText());
-    parser.Back();
-    return name;
-  }
+  if (code == lxNumber || TSQLParser::IsWord(code))
+    return name + ReadParamName(parser, dialect, code);
   if (marker == lxColon && code == lxColon) return std::nullopt;
   parser.Back();
   const bool isDelimiter =
@@ -51,7 +46,7 @@ void VisitParams(std::string_view text, const TSQLInfo& dialect,
   for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
     if (code != lxColon && code != lxQuestionMark) continue;
     const auto start = static_cast<std::size_t>(parser.PrevPos());
-    std::optional<std::string> name = ReadParamName(parser, dialect, code);
+    std::optional<std::string> name = ReadMarker(parser, dialect, code);
     const int number = markers++;
     if (!name) continue;
     if (name->empty()) name = "p" + std::to_string(number);
@@ -81,6 +76,17 @@ void RollBackBatch(TQXTransaction& transaction, const std::string& savepoint, bo
 }
 
 }  // namespace
+
+std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect, int code) {
+  if (code != lxNumber)
+    return TSQLParser::IsWord(code) ? dialect.UnQuote(parser.GetText()) : std::string();
+  std::string name(parser.GetText());
+  if (TSQLParser::IsWord(parser.GetNext()) && !dialect.IsQuoted(parser.GetText()))
+    name += parser.GetText();  // ":1abc"
+  else
+    parser.Back();
+  return name;
+}
 
 TQXCommand::TQXCommand() = default;
 TQXCommand::~TQXCommand() = default;

@@ -18,6 +18,7 @@ namespace vornask {
 
 class TQXConnection;
 class TSQLInfo;
+class TSQLParser;
 
 enum class TCommandType : std::uint8_t { ctUnknown, ctStatement, ctCursor };
 
@@ -64,6 +65,10 @@ struct TDAParamInfo {
   std::string ParamName;
   std::size_t StartPosition, EndPosition;
 };
+
+// The name of a parameter whose first lexeme, of this code, the parser has just read; empty when no
+// name begins so.
+std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect, int code);
 
 class TQXCommand {
  public:

@@ -52,19 +52,6 @@ class TKindReader {
   int depth_ = 0;
 };
 
-// Reads what follows a ":"; empty when it is no parameter, as in "::" and ":=".
-std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect) {
-  const int code = parser.GetNext();
-  if (code != lxNumber)
-    return TSQLParser::IsWord(code) ? dialect.UnQuote(parser.GetText()) : std::string();
-  std::string name(parser.GetText());
-  if (TSQLParser::IsWord(parser.GetNext()) && !dialect.IsQuoted(parser.GetText()))
-    name += parser.GetText();  // ":1abc"
-  else
-    parser.Back();
-  return name;
-}
-
 bool IsNameCharacter(char c) {
   return IsDigit(c) || IsAsciiLetter(c) || c == '_' || c == '$' ||
          static_cast<unsigned char>(c) >= 0x80;
@@ -90,7 +77,7 @@ TAdoNetStatement ParseStatement(std::string_view sql, const TSQLInfo& dialect, b
       questionMarks.push_back({static_cast<std::size_t>(parser.PrevPos()), names.size()});
       names.emplace_back();
     } else if (code == lxColon && readNames) {
-      std::string name = ReadParamName(parser, dialect);
+      std::string name = ReadParamName(parser, dialect, parser.GetNext());
       if (!name.empty() && taken.insert(UpperAscii(name)).second) names.push_back(std::move(name));
     }
   }

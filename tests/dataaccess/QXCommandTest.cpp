@@ -32,6 +32,7 @@ TEST(Command, RewritesItsMarkersAndNamesTheParameters) {
       {"SELECT * FROM t", "SELECT * FROM t", ""},
       {"SELECT ? , ?", "SELECT ? , ?", "p0 p1 "},
       {"f(:x,:@y,:\"z z\",:1a,?)", "f(?,?,?,?,?)", "x @y z z 1a p4 "},
+      {":1order, :2\"a\"", "?, ?\"a\"", "1order 2 "},
       {"a::int, b := 1, ':c', -- ?\n :order", "a::int, b := 1, ':c', -- ?\n ?", "order "},
       {"a=?;", "a=?;", "p0 "},
       {"?=?+?", "?=?+?", "p0 p1 p2 "},
