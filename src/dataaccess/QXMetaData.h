@@ -27,9 +27,9 @@ struct TMetaDataKind {
   std::span<const TMetaDataColumn> Columns = {};
 };
 
-// The kinds that databases have in common, with the columns and restrictions that users expect of
-// them. A provider answers those that it can, and may give a column another length or type.
-std::span<const TMetaDataKind> StandardMetaDataKinds();
+// One of the kinds that databases have in common, with the columns and restrictions that users
+// expect of it; null for another name. A provider answers those that it can, and may give a column
+// another length or type.
 const TMetaDataKind* FindStandardMetaDataKind(std::string_view name);
 
 class TQXMetaData {

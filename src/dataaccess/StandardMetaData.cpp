@@ -82,8 +82,6 @@ constexpr TMetaDataKind kKinds[] = {
 
 }  // namespace
 
-std::span<const TMetaDataKind> StandardMetaDataKinds() { return kKinds; }
-
 const TMetaDataKind* FindStandardMetaDataKind(std::string_view name) {
   const auto* kind = std::ranges::find_if(
       kKinds, [&](const TMetaDataKind& known) { return SameTextAscii(known.Name, Trim(name)); });

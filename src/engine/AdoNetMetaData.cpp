@@ -192,14 +192,6 @@ class TSchemaRows {
   std::vector<std::int32_t> sources_;
 };
 
-// `types` is a list such as "UNIQUE, FOREIGN KEY"; an empty one leaves nothing out.
-bool IsWanted(const TCollection& collection, std::string_view types) {
-  if (collection.ConstraintType.empty() || Trim(types).empty()) return true;
-  while (!types.empty())
-    if (SameTextAscii(Trim(TakePart(types, ',')), collection.ConstraintType)) return true;
-  return false;
-}
-
 // What the engine is told: a name, or an empty text, for each restriction that it knows.
 std::vector<std::string> EngineRestrictions(const TSchemaKind& kind,
                                             const TStrValueStringList& restrictions) {
@@ -231,7 +223,9 @@ std::unique_ptr<TMemData> TAdoNetMetaData::GetMetaData(
   if (kind->OneIndex && Trim(restrictions.GetValue("UNIQUE")) != "1") return result;
   const std::vector<std::string> names = EngineRestrictions(*kind, restrictions);
   for (const TCollection& collection : kind->Collections) {
-    if (!IsWanted(collection, restrictions.GetValue(kConstraintType))) continue;
+    const std::string_view type = collection.ConstraintType;
+    if (!type.empty() && !ParseTypes(restrictions.GetValue(kConstraintType), {&type, 1})[0])
+      continue;
     const auto schema = connection_.GetSchema(collection.Name, names);
     if (!schema) continue;
     for (TSchemaRows rows(*schema, kind->Columns); rows.Read();)
