@@ -19,12 +19,13 @@ void TJSONBlocks::LeaveTo(TJSONValue& first) {
 
 void* TJSONBlocks::Take(std::size_t size) {
   if (size > left_) {
-    auto* const block = new (::operator new(nextSize_)) TBlock;
+    const std::size_t blockSize = std::max(nextSize_, sizeof(TBlock) + size);
+    auto* const block = new (::operator new(blockSize)) TBlock;
     (last_ ? last_->Next : first_) = block;
     last_ = block;
     next_ = reinterpret_cast<std::byte*>(block + 1);
-    left_ = nextSize_ - sizeof(TBlock);
-    nextSize_ = std::min(2 * nextSize_, kLargestSize);
+    left_ = blockSize - sizeof(TBlock);
+    nextSize_ = std::min(2 * blockSize, kLargestSize);
   }
   left_ -= size;
   return std::exchange(next_, next_ + size);

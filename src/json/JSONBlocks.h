@@ -20,7 +20,7 @@ class TJSONBlocks {
   // The value must go before the blocks do.
   template <class T, class... Arguments>
   std::unique_ptr<T> Make(Arguments&&... arguments) {
-    static_assert(sizeof(T) <= kFirstSize - sizeof(TBlock) && alignof(T) <= alignof(TBlock));
+    static_assert(alignof(T) <= alignof(TBlock));
     auto* const value = new (Take(sizeof(T))) T(std::forward<Arguments>(arguments)...);
     value->memory_ = TJSONValue::OfDocument;
     return std::unique_ptr<T>(value);
@@ -33,14 +33,15 @@ class TJSONBlocks {
   struct TBlock {  // the values lie behind it
     TBlock* Next = nullptr;
   };
-  static constexpr std::size_t kFirstSize = 512, kLargestSize = 1 << 15;
+  static constexpr std::size_t kLargestSize = 1 << 15;
 
   static void Free(TBlock* first);
   void* Take(std::size_t size);
 
   TBlock *first_ = nullptr, *last_ = nullptr;
   std::byte* next_ = nullptr;  // in the last one
-  std::size_t left_ = 0, nextSize_ = kFirstSize;
+  // The first block has room for one value only: many a small document is kept.
+  std::size_t left_ = 0, nextSize_ = 0;
 };
 
 }  // namespace vornask

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <ctime>
 
@@ -45,6 +46,16 @@ TEST(VlJson, FindsThePathsOfManyElementsQuickly) {
   for (std::size_t i = 0; i < kCount; ++i)
     ASSERT_EQ(array.GetItem(i).Clone()->GetPath(), std::to_string(i));
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}
+
+TEST(VlJson, SmallDocumentsTakeLittleMemory) {
+  const auto used = [] { return ::mallinfo2().uordblks; };
+  const std::size_t before = used();
+  if (before == 0) GTEST_SKIP() << "a sanitizer's memory isn't counted";
+  constexpr std::size_t kCount = 1000;
+  std::vector<TJSONValuePtr> kept(kCount);
+  for (TJSONValuePtr& value : kept) value = DeserializeText("[]");
+  EXPECT_LT(used() - before, kCount * 200);
 }
 
 TEST(VlJson, CountsAnewWhenManyWereRemoved) {
