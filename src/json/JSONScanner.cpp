@@ -89,12 +89,13 @@ void TJSONScanner::SkipMark() {
 }
 
 char TJSONScanner::SkipBlanks() {
-  constexpr std::string_view kIndent = "        ";
+  constexpr std::string_view kIndent = "    ";
   while (input_.Has(1)) {
     const std::string_view rest = input_.Rest();
     std::size_t count = 0;
-    while (rest.substr(count, kIndent.size()) == kIndent) count += kIndent.size();
-    while (count < rest.size() && IsBlank(rest[count])) ++count;
+    while (count < rest.size() && IsBlank(rest[count]))
+      if (rest[count++] == '\n')
+        while (rest.substr(count, kIndent.size()) == kIndent) count += kIndent.size();
     input_.Skip(count);
     if (count < rest.size()) return rest[count];
   }

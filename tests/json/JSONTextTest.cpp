@@ -41,6 +41,7 @@ TEST(JSONText, KeepsWhatItReads) {
   ExpectWritten({
       {R"( { "a" : [ 1 , true , null , "b" ] , "" : { } } )", R"({"a":[1,true,null,"b"],"":{}})"},
       {R"({"b":1,"a":2,"b":3})", R"({"b":1,"a":2,"b":3})"},
+      {"\n\n    [\r\n\t1,\n         2,  \n      3\n    ]", "[1,2,3]"},
       {"[]", "[]"},
       {"\uFEFF[]", "[]"},
       {"-0.5e-3", "-0.5e-3"},
