@@ -57,6 +57,7 @@ void TJSONBinaryReader::LeavePart() {
 }
 
 TJSONTag TJSONBinaryReader::ReadTag() {
+  tokenPosition_ = GetPosition();
   input_.SetLeft(sizeof(std::uint32_t));  // until the document tells its length
   EnterPart();
   return jtObject;

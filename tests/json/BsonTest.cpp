@@ -135,8 +135,13 @@ TEST(Bson, ReadsOneDocumentAfterTheOther) {
 
   TMemoryStream both(HexToBytes("05000000000500000000"));
   TJSONBinaryReader reader(both);
-  for (int i = 0; i < 2; ++i)
-    EXPECT_EQ(DeserializeFromReader(reader, reader.ReadTag())->AsString(), "{}");
+  for (const int start : {0, 5}) {
+    const TJSONValuePtr value = DeserializeFromReader(reader, reader.ReadTag());
+    EXPECT_EQ(value->AsString(), "{}");
+    const auto& source = dynamic_cast<TJSONObject&>(*value).Source;
+    EXPECT_EQ(source.StartPosition, start);
+    EXPECT_EQ(source.EndPosition, start + 5);
+  }
 }
 
 }  // namespace
