@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <random>
 
 #include "HexLines.h"
@@ -152,9 +153,19 @@ TEST(Encoding, TheLanguageChoosesTheAnsiCodePage) {
       {"C", 1252},
   };
   for (const auto& [lang, codePage] : cases) EXPECT_EQ(CodePageOfLanguage(lang), codePage) << lang;
-  const std::string name = GetLocaleName();
-  EXPECT_EQ(CodePageOfLanguage(name), GetLocaleCodePage()) << name;
   EXPECT_EQ(AnsiToUtf8(Utf8ToAnsi("any language has these")), "any language has these");
+}
+
+TEST(Encoding, TheUsersLanguageIsThatOfTheEnvironment) {
+  const char* const lang = std::getenv("LANG");
+  const std::string own = lang ? lang : "";
+  setenv("LANG", "ru_RU.UTF-8", 1);
+  EXPECT_EQ(GetLocaleName(), "ru_RU.utf8");
+  EXPECT_EQ(GetLocaleCodePage(), 1251);
+  unsetenv("LANG");
+  EXPECT_EQ(GetLocaleName(), "en_US");
+  EXPECT_EQ(GetLocaleCodePage(), 1252);
+  if (lang) setenv("LANG", own.c_str(), 1);
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -14,7 +15,7 @@ namespace {
 
 class Stream : public testing::Test {
  protected:
-  const std::string fileName_ = testing::TempDir() + "vornask_stream_test";
+  const std::string fileName_ = testing::TempDir() + "vornask_stream_" + std::to_string(::getpid());
   void TearDown() override { std::filesystem::remove(fileName_); }
 };
 
