@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <iterator>
+#include <ranges>
 #include <span>
 #include <vector>
 
@@ -37,7 +38,7 @@ std::vector<std::string> GetFullListAddresses(const TVlCertificate& certificate)
   std::vector<std::string> addresses;
   const auto* points = certificate.GetExtensions().Find<TVlCertCRLDistributionPointsExtension>();
   if (!points) return addresses;
-  for (const TVlCRLDistributionPoint& point : points->Points) {
+  for (const TVlCRLDistributionPoint& point : points->Points | std::views::take(kMaxReplacements)) {
     if (!point.Reasons.IsEmpty() || point.CRLIssuer.GetCount() > 0) continue;
     std::ranges::move(GetAddresses(point.DistributionPoint, kMaxReplacements - addresses.size()),
                       std::back_inserter(addresses));

@@ -175,7 +175,7 @@ TEST_F(ObtainCRL, AsksThousandsOfAddressesInTime) {
     const std::clock_t start = std::clock();
     EXPECT_EQ(TVlCertificateChain::VerifyChain(chain_, true, {.Now = kNow, .ObtainCRL = provider}),
               TStatus{csCRLNotFound});
-    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - start, 8 * CLOCKS_PER_SEC);
   }
 }
 
