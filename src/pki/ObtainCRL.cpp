@@ -92,15 +92,15 @@ class TCRLProvider {
 
   // `share`: into how many parts the time is divided that is left, of which this download gets one.
   TCRLPtr Download(const std::string& url, const TVlCertificate* issuer, int share) {
-    const TMilliseconds left = (kTimeLimit - spent_.load()) / share;
-    if (!sources_.Download || left <= TMilliseconds::zero() || sources_.Deadline.HasPassed())
-      return nullptr;
+    const TDeadline end =
+        TDeadline::Earlier(TDeadline::After(kTimeLimit - spent_.load()), sources_.Deadline);
+    const TMilliseconds left(end.PollTimeout() / share);
+    if (!sources_.Download || left == TMilliseconds::zero()) return nullptr;
     const auto start = TDeadline::TClock::now();
     TCRLPtr list;
     try {
       list = TVlCRL::Import(sources_.Download(
-          {url, sources_.Proxy, kSizeLimit,
-           TDeadline::Earlier(TDeadline::After(left), sources_.Deadline), sources_.Token}));
+          {url, sources_.Proxy, kSizeLimit, TDeadline::After(left), sources_.Token}));
     } catch (const Exception&) {  // the next source may have it
     }
     spent_ = spent_.load() + std::chrono::ceil<TMilliseconds>(TDeadline::TClock::now() - start);

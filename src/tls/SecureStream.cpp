@@ -73,7 +73,7 @@ void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token,
   if (sources) {
     TCRLSources limited = *sources;
     limited.Token = token;
-    limited.Deadline = deadline;
+    limited.Deadline = TDeadline::Earlier(TDeadline::AfterSeconds(timeout_), deadline);
     *obtainCRL = MakeCRLProvider(std::move(limited));
     options.OnObtainCRL = [obtainCRL](const auto&... arguments) {
       return (*obtainCRL)(arguments...);

@@ -96,10 +96,10 @@ TEST_F(ObtainCRL, NeedsOneServerOfTwo) {
   std::vector<std::string> asked;
   const auto check = [&](const std::string& alive, TVlStorage& cache) {
     asked.clear();
-    TCRLSources sources{.Cache = &cache};
+    TCRLSources sources{.Deadline = TDeadline::After(10s), .Cache = &cache};
     sources.Download = [&](const TDownloadRequest& request) {
       asked.push_back(request.Url);
-      EXPECT_LE(request.Deadline.PollTimeout(), request.Url == first ? 7'500 : 15'000);
+      EXPECT_LE(request.Deadline.PollTimeout(), request.Url == first ? 5'000 : 10'000);
       if (request.Url != alive) throw Exception("no answer");
       return published_;
     };

@@ -456,12 +456,14 @@ TEST_F(VlSSLClient, RefusesACertificateThatAListRevokes) {
 
   const auto connect = [&](const TBytes& list, bool isGiven) {
     TVlSSLClient client;
+    client.SetTimeout(10);
     options_.OnObtainCRL = nullptr;
     if (isGiven)
       options_.OnObtainCRL = [&](const auto&...) { return TVlCRL::Import(list); };
     else
       client.OnDownload = [&](const TDownloadRequest& request) {
         EXPECT_EQ(request.Url, address);
+        EXPECT_LE(request.Deadline.PollTimeout(), 10'000);
         return list;
       };
     Connect(client);
