@@ -56,17 +56,25 @@ class TCRLProvider {
                                    all = GetFullListAddresses(certificate);
     const bool isFullList = std::ranges::find_first_of(own, all) != own.end();
     if (TCRLPtr kept = update ? nullptr : FindKept(isFullList ? all : own, issuer)) return kept;
+    TCRLPtr expired;  // better than none
     for (const std::string& url : own) {
       const bool isLast = !all.empty() && url == all.back();
-      if (TCRLPtr fresh = Download(url, issuer, isLast ? 1 : 2)) return fresh;
+      const TCRLPtr fresh = Download(url, issuer, isLast ? 1 : 2);
+      if (fresh && !HasExpired(*fresh)) return fresh;
+      if (!expired) expired = fresh;
     }
-    return sources_.OnObtainCRL ? sources_.OnObtainCRL(certificate, issuer, point, update)
-                                : nullptr;
+    const TCRLPtr given =
+        sources_.OnObtainCRL ? sources_.OnObtainCRL(certificate, issuer, point, update) : nullptr;
+    return given ? given : expired;
   }
 
  private:
   static bool IsGenuine(const TVlCRL& list, const TVlCertificate* issuer) {
     return !issuer || list.VerifySignedBy(*issuer);
+  }
+
+  bool HasExpired(const TVlCRL& list) const {
+    return list.GetNextUpdate() && *list.GetNextUpdate() < sources_.Now();
   }
 
   static TCRLPtr Find(TVlStorage* storage, const std::string& name, const TVlCertificate* issuer) {

@@ -2,6 +2,7 @@
 // connects, a download, and at last the caller himself.
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <functional>
 #include <string>
@@ -33,15 +34,18 @@ struct TCRLSources {
   TDownload Download = {};  // empty: nothing is downloaded
   TProxyOptions Proxy = {};
   TVlStorage* Storage = nullptr;
-  TVlObtainCRLEvent OnObtainCRL = {};  // asked when no list was found
+  TVlObtainCRLEvent OnObtainCRL = {};  // asked when no list was found that still holds
   TVlCancellationToken* Token = nullptr;
   TDeadline Deadline = TDeadline::Never();
   TVlStorage* Cache = CRLCache();
+  std::function<std::chrono::sys_seconds()> Now = [] {
+    return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+  };
 };
 
 // For one connection: all its downloads together may take 15 seconds, and one that another address
 // of the certificate could replace only half of what is left. A list that is kept from any of them
-// spares the download.
+// spares the download. An expired list is given only when nobody has another.
 //
 // A list that the issuer didn't sign counts as missing and is never kept: else one forged answer
 // would spoil later connections.

@@ -50,7 +50,7 @@ struct TVlSSLSecurityOptions {
 struct TVlSSLClientOptions : TVlSSLSecurityOptions {
   TTLSHelloExtensions HelloExtensions;  // beyond those that a handshake needs
   TVlRemoteCertificateValidationEvent OnServerCertificateValidation;
-  TVlObtainCRLEvent OnObtainCRL;  // asked when no revocation list was found elsewhere
+  TVlObtainCRLEvent OnObtainCRL;  // asked when no valid revocation list was found elsewhere
 
   // Whether all that counts can be compared. Else a connection is nobody else's.
   bool IsComparable() const {

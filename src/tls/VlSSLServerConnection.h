@@ -45,7 +45,7 @@ struct TVlSSLServerOptions {
 
   TTLSHelloExtensions ServerHelloExtensions;  // beyond those that a handshake needs
   TVlRemoteCertificateValidationEvent OnClientCertificateValidation;
-  TVlObtainCRLEvent OnObtainCRL;  // asked when no revocation list was found elsewhere
+  TVlObtainCRLEvent OnObtainCRL;  // asked when no valid revocation list was found elsewhere
   // As the security options of a session describe them.
   decltype(TVlSecurityOptions::AfterClientHello) AfterClientHello;
   decltype(TVlSecurityOptions::OnCreateNewSessionTicket) OnCreateNewSessionTicket;

@@ -31,6 +31,8 @@ class ObtainCRL : public testing::Test {
   TBytes published_ = MakeList(root_);
   int downloads_ = 0;
 
+  static std::chrono::sys_seconds Now() { return kNow; }
+
   // Of a new connection
   TStatus Check(TCRLSources sources = {}) {
     sources.Download = [this](const TDownloadRequest& request) {
@@ -42,6 +44,7 @@ class ObtainCRL : public testing::Test {
       return published_;
     };
     sources.Cache = &cache_.Open();
+    sources.Now = Now;
     return TVlCertificateChain::VerifyChain(
         chain_, true, {.Now = kNow, .ObtainCRL = MakeCRLProvider(std::move(sources))});
   }
@@ -96,7 +99,7 @@ TEST_F(ObtainCRL, NeedsOneServerOfTwo) {
   std::vector<std::string> asked;
   const auto check = [&](const std::string& alive, TVlStorage& cache) {
     asked.clear();
-    TCRLSources sources{.Deadline = TDeadline::After(10s), .Cache = &cache};
+    TCRLSources sources{.Deadline = TDeadline::After(10s), .Cache = &cache, .Now = Now};
     sources.Download = [&](const TDownloadRequest& request) {
       asked.push_back(request.Url);
       EXPECT_LE(request.Deadline.PollTimeout(), request.Url == first ? 5'000 : 10'000);
@@ -122,29 +125,6 @@ TEST_F(ObtainCRL, NeedsOneServerOfTwo) {
                "The CRL is not found: http://first.example, http://second.example");
 }
 
-TEST_F(ObtainCRL, NeedsOneValidListOfTwo) {
-  const std::string first = "http://first.example", second = "http://second.example";
-  const std::vector<TCertificatePtr> chain = {
-      MakeCertificate(
-          "server", {.Issuer = &root_,
-                     .Extensions = {{"crlDistributionPoints", "URI:" + first + ",URI:" + second}}})
-          .Import(),
-      root_.Import()};
-  const TBytes expired = MakeList(root_, {.NextUpdate = kNow - 1s});
-  const auto check = [&](const TBytes& firstList, const TBytes& secondList) {
-    TVlMemoryStorage cache;
-    TCRLSources sources{.Cache = &cache};
-    sources.Download = [&](const TDownloadRequest& request) {
-      return request.Url == first ? firstList : secondList;
-    };
-    return TVlCertificateChain::VerifyChain(
-        chain, true, {.Now = kNow, .ObtainCRL = MakeCRLProvider(std::move(sources))});
-  };
-  EXPECT_EQ(check(expired, published_), TStatus());
-  EXPECT_EQ(check(published_, expired), TStatus());
-  EXPECT_EQ(check(expired, expired), TStatus{csCRLIsNotValid});
-}
-
 // One distribution point.
 TBytes MakePoint(int firstAddress, int endAddress) {
   TBytes names;
@@ -155,6 +135,34 @@ TBytes MakePoint(int firstAddress, int endAddress) {
   }
   for (const std::uint8_t tag : {0xA0, 0xA0, 0x30}) names = TASN1Builder::BuildElement(tag, names);
   return names;
+}
+
+TEST_F(ObtainCRL, NeedsOneValidListOfTwo) {
+  const std::string first = "http://0.example", second = "http://1.example";
+  const TBytes expired = MakeList(root_, {.NextUpdate = kNow - 1s});
+  for (const std::string& points :
+       {"URI:" + first + ",URI:" + second,
+        "DER:" + BytesToHex(TASN1Builder::BuildElement(0x30, MakePoint(0, 2)))}) {
+    SCOPED_TRACE(points);
+    chain_[0] = MakeCertificate(
+                    "server", {.Issuer = &root_, .Extensions = {{"crlDistributionPoints", points}}})
+                    .Import();
+    const auto check = [&](const TBytes& firstList, const TBytes& secondList,
+                           TVlObtainCRLEvent caller = nullptr) {
+      TVlMemoryStorage cache;
+      TCRLSources sources{.OnObtainCRL = caller, .Cache = &cache, .Now = Now};
+      sources.Download = [&](const TDownloadRequest& request) {
+        return request.Url == first ? firstList : secondList;
+      };
+      return TVlCertificateChain::VerifyChain(
+          chain_, true, {.Now = kNow, .ObtainCRL = MakeCRLProvider(std::move(sources))});
+    };
+    EXPECT_EQ(check(expired, published_), TStatus());
+    EXPECT_EQ(check(published_, expired), TStatus());
+    EXPECT_EQ(check(expired, expired), TStatus{csCRLIsNotValid});
+    const auto answer = [&](const auto&...) { return TVlCRL::Import(published_); };
+    EXPECT_EQ(check(expired, expired, answer), TStatus());
+  }
 }
 
 TEST_F(ObtainCRL, AsksThousandsOfAddressesInTime) {
