@@ -32,7 +32,9 @@ struct TVlSSLServerOptions {
   bool IgnoreClientCertificateValidity = false;
   bool DisableCRLValidation = false;
   bool AllowLoadCRLByHttp = true;
-  TDownload OnDownload = {};        // as that of a client: DownloadFile of the HTTP library
+  // DownloadFile of the HTTP library, as for a client. Without it, a client whose certificate names
+  // a revocation list that is held nowhere here is refused.
+  TDownload OnDownload = {};
   TProxyOptions ProxyOptions = {};  // for downloads
 
   bool AsyncStartTLS = false;  // the handshake runs when somebody reads or writes
