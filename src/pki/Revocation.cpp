@@ -25,25 +25,14 @@ class TRevocationCheck {
     TVlCertificateStatusSet faults;  // they don't count if other points have what is needed
     TVlCRLReasons covered;           // a list may speak of some reasons only
     for (std::size_t i = 0; i < points->Points.size(); ++i) {
-      const TVlCRLDistributionPoint& point = points->Points[i];
-      const TCRLPtr list = Obtain(point);
-      if (!list) {
-        AddMissing(point);
-        continue;
-      }
-      faults_ = {};
-      if (!IsFullListFor(*list, point)) faults_.Add(csCRLIsNotValid);
-      CheckList(*list);
-      reason_ = list->FindRevocation(certificate_);
-      if (freshest && i < freshest->Points.size()) CheckDelta(*list, freshest->Points[i]);
-      if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
-        for (const TVlCRLDistributionPoint& delta : own->Points) CheckDelta(*list, delta);
-      faults = faults | faults_;
-      if (reason_ && reason_ != crRemoveFromCRL) {
+      const bool hasDelta = freshest && i < freshest->Points.size();
+      const TVerdict verdict = Judge(points->Points[i], hasDelta ? &freshest->Points[i] : nullptr);
+      faults = faults | verdict.Faults;
+      if (verdict.Reason && verdict.Reason != crRemoveFromCRL) {
         status = status | faults | TVlCertificateStatusSet{csCertificateIsRevoked};
         return;
       }
-      if (faults_.IsEmpty()) covered = covered | list->GetReasons(point);
+      covered = covered | verdict.Covered;
       if (covered == kAllCRLReasons) return;
     }
     status = status | (faults.IsEmpty() ? TVlCertificateStatusSet{csCRLNotFound} : faults);
@@ -51,6 +40,30 @@ class TRevocationCheck {
   }
 
  private:
+  struct TVerdict {  // of a point's lists; nothing at all when there are none
+    TVlCertificateStatusSet Faults;
+    std::optional<TVlCRLReason> Reason;  // for which the certificate is listed
+    TVlCRLReasons Covered;
+  };
+
+  TVerdict Judge(const TVlCRLDistributionPoint& point, const TVlCRLDistributionPoint* delta) {
+    TVerdict verdict;
+    const TCRLPtr list = Obtain(point);
+    if (!list) {
+      AddMissing(point);
+      return verdict;
+    }
+    if (!IsFullListFor(*list, point)) verdict.Faults.Add(csCRLIsNotValid);
+    CheckList(*list, verdict.Faults);
+    verdict.Reason = list->FindRevocation(certificate_);
+    if (delta) CheckDelta(*list, *delta, verdict);
+    if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
+      for (const TVlCRLDistributionPoint& changes : own->Points)
+        CheckDelta(*list, changes, verdict);
+    if (verdict.Faults.IsEmpty()) verdict.Covered = list->GetReasons(point);
+    return verdict;
+  }
+
   bool IsStale(const TVlCRL& list) const {
     return !list.GetNextUpdate() || *list.GetNextUpdate() < check_.Now;
   }
@@ -72,11 +85,11 @@ class TRevocationCheck {
     return list && (IsStale(*list) || !IsFullListFor(*list, point)) ? Ask(point, true) : list;
   }
 
-  void CheckList(const TVlCRL& list) {
+  void CheckList(const TVlCRL& list, TVlCertificateStatusSet& faults) const {
     // One that names no next update is the newest there is.
-    if (list.GetNextUpdate() && IsStale(list)) faults_.Add(csCRLIsNotValid);
-    if (list.HasUnknownCriticalExtension()) faults_.Add(csCRLIsNotValid);
-    list.CheckIssuer(issuer_, faults_);
+    if (list.GetNextUpdate() && IsStale(list)) faults.Add(csCRLIsNotValid);
+    if (list.HasUnknownCriticalExtension()) faults.Add(csCRLIsNotValid);
+    list.CheckIssuer(issuer_, faults);
   }
 
   void AddMissing(const TVlCRLDistributionPoint& point) {
@@ -85,9 +98,9 @@ class TRevocationCheck {
   }
 
   // Changes since the last full list. To have none is no fault while the full one holds.
-  void CheckDelta(const TVlCRL& base, const TVlCRLDistributionPoint& point) {
+  void CheckDelta(const TVlCRL& base, const TVlCRLDistributionPoint& point, TVerdict& verdict) {
     if (point.DistributionPoint.GetCount() == 0) {
-      faults_.Add(csCRLIsNotValid);
+      verdict.Faults.Add(csCRLIsNotValid);
       return;
     }
     TCRLPtr delta = Ask(point, false);
@@ -95,24 +108,21 @@ class TRevocationCheck {
     if (IsStale(*delta)) delta = Ask(point, true);
     if (!delta) {
       AddMissing(point);
-      faults_.Add(csCRLNotFound);
+      verdict.Faults.Add(csCRLNotFound);
       return;
     }
     // What it says has been overtaken: it might free whom the full list has revoked since.
     if (delta->GetThisUpdate() < base.GetThisUpdate()) return;
-    if (!base.MatchesDelta(*delta)) faults_.Add(csCRLIsNotValid);
-    CheckList(*delta);
+    if (!base.MatchesDelta(*delta)) verdict.Faults.Add(csCRLIsNotValid);
+    CheckList(*delta, verdict.Faults);
     const auto reason = delta->FindRevocation(certificate_);
-    if (reason && reason_ != crRemoveFromCRL) reason_ = reason;
+    if (reason && verdict.Reason != crRemoveFromCRL) verdict.Reason = reason;
   }
 
   const TVlCertificate& certificate_;
   const TVlCertificate& issuer_;
   const TChainCheck& check_;
   std::string missing_;
-  // Of the point that is looked at
-  TVlCertificateStatusSet faults_;
-  std::optional<TVlCRLReason> reason_;
 };
 
 }  // namespace
