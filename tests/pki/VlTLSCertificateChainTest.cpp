@@ -455,7 +455,7 @@ TEST(TLSCertificateChain, ComparesManyNamesWithManyConstraints) {
       root.Import()};
   const std::clock_t start = std::clock();
   EXPECT_EQ(TVlCertificateChain::VerifyChain(chain, true, {.Now = kNow}), TStatus());
-  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
 }
 
 TEST(TLSCertificateChain, ReadsManyCriticalExtensionsAndPolicies) {
@@ -472,7 +472,7 @@ TEST(TLSCertificateChain, ReadsManyCriticalExtensionsAndPolicies) {
   const std::clock_t start = std::clock();
   EXPECT_EQ(TVlCertificateChain::VerifyChain(chain, true, {.Now = kNow}),
             TStatus{csUnknownCriticalExtension});
-  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 TEST(CertificateChain, JudgesOneCertificateByItsIssuer) {

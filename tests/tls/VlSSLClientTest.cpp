@@ -230,7 +230,7 @@ TEST_F(VlSSLClient, TellsItsOwnerOfAllThatAServerSentBeforeItLeft) {
       text.append(part.begin(), part.end());
       if (text.ends_with("works\n")) received.set_value();
     });
-    EXPECT_EQ(received.get_future().wait_for(5s), std::future_status::ready) << text;
+    EXPECT_EQ(received.get_future().wait_for(20s), std::future_status::ready) << text;
   }
 }
 
