@@ -11,6 +11,12 @@ from setuptools.command.build_ext import build_ext
 
 ROOT = pathlib.Path(__file__).resolve().parent
 VERSION = re.search(r"project\(vornask VERSION ([\d.]+)", (ROOT / "CMakeLists.txt").read_text())[1]
+LOCAL_ENGINE = "VornaskLocal"
+
+
+def copy_engine(source, folder):
+    shutil.rmtree(folder / LOCAL_ENGINE, ignore_errors=True)
+    shutil.copytree(source, folder / LOCAL_ENGINE)
 
 
 class CMakeBuild(build_ext):
@@ -29,8 +35,13 @@ class CMakeBuild(build_ext):
         module = pathlib.Path(self.get_ext_fullpath(extension.name))
         module.parent.mkdir(parents=True, exist_ok=True)
         shutil.copy2(build / python / "vornask.so", module)
+        # What an earlier version's build left here would be installed over the users' engine.
         shutil.rmtree(module.parent / "Vornask", ignore_errors=True)
-        shutil.copytree(build / "Vornask", module.parent / "Vornask")
+        copy_engine(build / "Vornask", module.parent)
+
+    def copy_extensions_to_source(self):
+        super().copy_extensions_to_source()
+        copy_engine(pathlib.Path(self.build_lib) / LOCAL_ENGINE, ROOT)
 
 
 setup(

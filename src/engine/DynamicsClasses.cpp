@@ -1,14 +1,27 @@
 #include "engine/DynamicsClasses.h"
 
+#include <filesystem>
+
 #include "engine/DynamicsConnectionString.h"
 #include "engine/bridge/AdoNetFactoryLoader.h"
 
 namespace vornask {
+namespace {
+
+// pip installs the local engine under a name of its own: what users put into Vornask/ is theirs,
+// and no update may replace it. Even a link that leads nowhere says that they want another engine.
+const char* EngineSubDirectory() {
+  std::error_code ignored;
+  const auto users = std::filesystem::symlink_status(GetModuleDirectory() + "Vornask", ignored);
+  return users.type() == std::filesystem::file_type::not_found ? "VornaskLocal" : "Vornask";
+}
+
+}  // namespace
 
 TAdoNetFactoryLoader& DynamicsEngineLoader() {
   // Never destroyed: engine objects may outlive everything else while the process ends.
   static auto* const loader =
-      new TAdoNetFactoryLoader("Tarnel.Python.DynamicsEngine.dll", "Vornask");
+      new TAdoNetFactoryLoader("Tarnel.Python.DynamicsEngine.dll", EngineSubDirectory());
   return *loader;
 }
 

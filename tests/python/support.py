@@ -10,6 +10,8 @@ import unittest
 import vornask
 
 ENGINE_DIRECTORY = pathlib.Path(vornask.__file__).parent / "Vornask"
+if not ENGINE_DIRECTORY.exists():  # pip installed the module
+    ENGINE_DIRECTORY = ENGINE_DIRECTORY.with_name("VornaskLocal")
 # tests/dotnet puts a genuine .NET runtime between the module and the local engine.
 BEHIND_DOTNET = (ENGINE_DIRECTORY / "liblocalengine.so").exists()
 ENGINE = ctypes.CDLL(str(

@@ -58,6 +58,13 @@ assert vornask.connect("Server=:memory:").cursor().execute("SELECT 1").fetchone(
                     "os.rename(engine + '/away', engine + '/%s')" % name)
                 self.assertEqual(text, "\"Tarnel.Python.DynamicsEngine.dll\" can't be found")
 
+    def test_the_local_engine_never_stands_in_for_a_broken_one(self):
+        os.rename(str(self.folder / "Vornask"), str(self.folder / "VornaskLocal"))
+        run("import vornask; vornask.connect('Server=:memory:')", self.folder)
+        (self.folder / "Vornask").symlink_to("nowhere")
+        text = self.fail_and_retry("", "os.remove(engine); os.rename(engine + 'Local', engine)")
+        self.assertEqual(text, "\"Tarnel.Python.DynamicsEngine.dll\" can't be found")
+
     @unittest.skipIf(BEHIND_DOTNET, "a genuine runtime starts")
     def test_a_runtime_that_does_not_start(self):
         for fault in ("initialize:fail", "delegate:fail", "resolve GetStringPtr:fail"):
