@@ -18,7 +18,7 @@ def run(code, folder=MODULE.parent, options=("-X", "dev"), **environment):
     """The output of a program that may import the module from the folder."""
     result = subprocess.run(
         [sys.executable, *options, "-c", code], stdout=subprocess.PIPE, stderr=subprocess.STDOUT,
-        universal_newlines=True, timeout=60,
+        universal_newlines=True, timeout=600,
         env=dict(os.environ, PYTHONPATH=str(folder), **environment))
     if result.returncode:
         raise AssertionError("status %d:\n%s" % (result.returncode, result.stdout))

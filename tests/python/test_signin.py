@@ -37,9 +37,11 @@ class SignInTest(unittest.TestCase):
         folder = tempfile.TemporaryDirectory()
         self.addCleanup(folder.cleanup)
         self.folder = pathlib.Path(folder.name)
-        path = os.environ["PATH"]
-        self.addCleanup(os.environ.__setitem__, "PATH", path)
-        os.environ["PATH"] = folder.name + ":" + path
+        environment = unittest.mock.patch.dict(os.environ)
+        environment.start()
+        self.addCleanup(environment.stop)
+        os.environ["PATH"] = folder.name + ":" + os.environ["PATH"]
+        os.environ.pop("BROWSER", None)  # with it, no failure of the opener counts
 
         self.addCleanup(self.check_nothing_is_left, self.count_used())
 
@@ -88,14 +90,14 @@ class SignInTest(unittest.TestCase):
         self.assertGreaterEqual(time.monotonic() - start, 0.2)
 
     def test_no_browser_can_be_opened(self):
-        browser = os.environ.pop("BROWSER", None)
-        if browser is not None:
-            self.addCleanup(os.environ.__setitem__, "BROWSER", browser)
         self.open_browser("sys.exit(3)")
         self.assertEqual(self.sign_in(server="org.example", timeout=0),
                          "OperationalError: The browser can't be opened: xdg-open: exit status 3")
 
     def test_ctrl_c_ends_it(self):
+        # Python leaves Ctrl-C ignored where it starts so, as in a script's background.
+        self.addCleanup(signal.signal, signal.SIGINT, signal.getsignal(signal.SIGINT))
+        signal.signal(signal.SIGINT, signal.default_int_handler)
         self.open_browser("os.kill(%d, signal.SIGINT)" % os.getpid())
         with self.assertRaises(KeyboardInterrupt):
             vornask.signin(server="org.example", timeout=0)
@@ -112,6 +114,7 @@ class SignInTest(unittest.TestCase):
             target=lambda: texts.append(self.sign_in(server="org.example", timeout=0)))
         other.start()
         while not started.exists():
+            self.assertTrue(other.is_alive(), texts)
             time.sleep(0.01)
         self.assertEqual(self.sign_in(server="org.example"),
                          "OperationalError: OAuth2 has already started")
