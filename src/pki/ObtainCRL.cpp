@@ -58,7 +58,7 @@ class TCRLProvider {
     if (TCRLPtr kept = update ? nullptr : FindKept(isFullList ? all : own, issuer)) return kept;
     TCRLPtr expired;  // better than none
     for (const std::string& url : own) {
-      const bool isLast = !all.empty() && url == all.back();
+      const bool isLast = !sources_.OnObtainCRL && !all.empty() && url == all.back();
       const TCRLPtr fresh = Download(url, issuer, isLast ? 1 : 2);
       if (fresh && !HasExpired(*fresh)) return fresh;
       if (!expired) expired = fresh;

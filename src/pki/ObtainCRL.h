@@ -44,8 +44,8 @@ struct TCRLSources {
 };
 
 // For one connection: all its downloads together may take 15 seconds, and one that another address
-// of the certificate could replace only half of what is left. A list that is kept from any of them
-// spares the download. An expired list is given only when nobody has another.
+// of the certificate or the caller could replace only half of what is left. A list that is kept
+// from any of them spares the download. An expired list is given only when nobody has another.
 //
 // A list that the issuer didn't sign counts as missing and is never kept: else one forged answer
 // would spoil later connections.

@@ -29,7 +29,7 @@ class ObtainCRL : public testing::Test {
   std::vector<TCertificatePtr> chain_ = {leaf_.Import(), root_.Import()};
   TTemporaryStorage cache_;
   TBytes published_ = MakeList(root_);
-  int downloads_ = 0;
+  int downloads_ = 0, limit_ = 0;  // milliseconds that the last one might take
 
   static std::chrono::sys_seconds Now() { return kNow; }
 
@@ -39,7 +39,8 @@ class ObtainCRL : public testing::Test {
       ++downloads_;
       EXPECT_EQ(request.Url, kAddress);
       EXPECT_EQ(request.SizeLimit, 64u << 20);
-      EXPECT_LE(request.Deadline.PollTimeout(), 15'000);
+      limit_ = request.Deadline.PollTimeout();
+      EXPECT_LE(limit_, 15'000);
       if (published_.empty()) throw Exception("no answer");
       return published_;
     };
@@ -76,12 +77,14 @@ TEST_F(ObtainCRL, NeverKeepsAListThatTheIssuerDidNotSign) {
 TEST_F(ObtainCRL, AsksTheCallerLast) {
   published_ = {};
   int questions = 0;
-  const TVlObtainCRLEvent answer = [&](const auto&...) {
+  const TVlObtainCRLEvent answer = [&](const auto&...) -> TCRLPtr {
+    if (downloads_ == 0) return nullptr;  // the first point has nothing to download
     ++questions;
     return TVlCRL::Import(MakeList(root_, {.Revoked = {&leaf_}}));
   };
   EXPECT_EQ(Check({.OnObtainCRL = answer}), TStatus{csCertificateIsRevoked});
   EXPECT_EQ(questions, 1);
+  EXPECT_LE(limit_, 7'500) << "no time is left to use the answer";
 }
 
 TEST_F(ObtainCRL, DownloadsNothingAfterTheDeadline) {
