@@ -16,8 +16,8 @@ namespace {
 constexpr std::size_t kMaxHead = 262144;  // of all heads of one answer
 constexpr std::size_t kBlockSize = 32768;
 constexpr std::size_t kMaxErrorText = 1 << 20;
-// Who names no length should close after the text, but some don't.
-constexpr auto kErrorTextPause = std::chrono::seconds(2);
+// For all of the text: some send it slowly, or neither name its length nor close after it.
+constexpr auto kErrorTextTime = std::chrono::seconds(5);
 // What is cheaper to read and drop than a new connection is to make.
 constexpr std::size_t kMaxSkipped = 65536;
 constexpr auto kSkipTime = std::chrono::milliseconds(500);
@@ -177,8 +177,9 @@ bool TVlHttpWebResponse::WaitForData(const TDeadline& deadline) {
 HttpException TVlHttpWebResponse::MakeError() {
   TBytes text, block(kBlockSize);
   try {
-    while (text.size() < kMaxErrorText &&
-           (ContentLength >= 0 || WaitForData(TDeadline::After(kErrorTextPause)))) {
+    connection_->SetDeadline(
+        TDeadline::Earlier(connection_->GetDeadline(), TDeadline::After(kErrorTextTime)));
+    while (text.size() < kMaxErrorText) {
       const std::size_t count = Read(block);
       if (count == 0) break;
       text.insert(text.end(), block.begin(), block.begin() + static_cast<std::ptrdiff_t>(count));

@@ -58,6 +58,7 @@ class TVlSecureConnection final : public TQXVio {
   // Cancelling the token closes the connection, and what it interrupts says so.
   void SetToken(TVlCancellationToken* token);
   void SetDeadline(const TDeadline& deadline);  // for all of it together
+  const TDeadline& GetDeadline() const { return deadline_; }
 
   bool IsPooled() const { return giveBack_ != nullptr; }
   bool IsReused() const { return isReused_; }  // it has carried another exchange

@@ -111,6 +111,24 @@ TEST(RequestExecution, FailuresCarryWhatTheServerSays) {
   }
 }
 
+TEST(RequestExecution, FailuresDoNotWaitForWordsWithoutEnd) {
+  TVlCustomTCPServer server;
+  server.OnProcessConnection = [](TQXVioTcp& vio) {
+    Receive(vio, 1);
+    Send(vio, "HTTP/1.1 400 Bad Request\r\nContent-Length: 5000\r\n\r\n");
+    for (int i = 0; i < 5000; ++i, std::this_thread::sleep_for(50ms)) Send(vio, "x");
+  };
+  server.Open({.BindAddress = "127.0.0.1"});
+  const auto start = TDeadline::TClock::now();
+  try {
+    TVlHttpWebRequest(Format("http://127.0.0.1:%d/", server.GetPort())).GetResponse();
+    ADD_FAILURE() << "nothing was thrown";
+  } catch (const HttpException& error) {
+    EXPECT_TRUE(error.ServerMessage.starts_with("x"));
+  }
+  EXPECT_LT(TDeadline::TClock::now() - start, 60s);
+}
+
 TEST(RequestExecution, AnswersDigestChallengesOnceAndThenAsks) {
   THttpServer server([](const std::string& request) {
     return Has(request, "Authorization: Basic")
