@@ -31,12 +31,11 @@ std::string Escape(std::string_view text) {
   return result;
 }
 
-// A backslash before anything else is the server's own, as in DOMAIN\user.
+// Whatever follows a backslash: who sends DOMAIN\user may read DOMAINuser in the answer.
 std::string Unescape(std::string_view text) {
   std::string result;
   for (std::size_t i = 0; i < text.size(); ++i) {
-    const std::string_view rest = text.substr(i);
-    if (rest.starts_with("\\\"") || rest.starts_with("\\\\")) ++i;
+    if (text[i] == '\\' && i + 1 < text.size()) ++i;
     result += text[i];
   }
   return result;
@@ -86,9 +85,9 @@ std::optional<std::string> AnswerChallenge(std::string_view challenge,
   const std::string realm = parameters.GetValue("realm"), nonce = parameters.GetValue("nonce");
   const std::string user = credentials.UserName + ':' + Unescape(realm);
   const bool hidesUser = SameTextAscii(parameters.GetValue("userhash"), "true");
-  const std::string response =
-      hash(hash(user + ':' + credentials.Password) + ':' + nonce + ":00000001:" + clientNonce +
-           ":auth:" + hash(Format("%s:%s", GetMethodToken(method), target)));
+  const std::string response = hash(
+      hash(user + ':' + credentials.Password) + ':' + Unescape(nonce) + ":00000001:" + clientNonce +
+      ":auth:" + hash(Format("%s:%s", GetMethodToken(method), target)));
 
   std::string answer = Format(
       "Digest username=\"%s\", realm=\"%s\", uri=\"%s\", nonce=\"%s\", qop=auth, nc=00000001, "

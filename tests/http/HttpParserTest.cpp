@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "foundation/Format.h"
 #include "foundation/OperationExceptions.h"
 #include "http/DigestAuthorization.h"
 #include "http/HttpStatus.h"
@@ -146,15 +147,22 @@ TEST(DigestAuthorization, FindsItsChallengeAmongOthers) {
   EXPECT_EQ(answer->find("algorithm"), std::string::npos) << *answer;
 }
 
-// They go back as they came, but the name without the escapes is hashed. curl does the same.
-TEST(DigestAuthorization, ReadsEscapedQuotes) {
-  const auto answer = BuildDigestAuthorization(
-      "Digest realm=\"the \\\"inner, \\\" room\", nonce=\"n\", qop=\"auth\"",
-      {.Password = "secret", .UserName = "me"}, TVlRequestMethod::rmGET, "/", "c");
-  ASSERT_TRUE(answer);
-  EXPECT_NE(answer->find("realm=\"the \\\"inner, \\\" room\", "), std::string::npos) << *answer;
-  EXPECT_NE(answer->find("response=\"18c991fbde3bcdb7d2c3fd44d0e4a1dd\""), std::string::npos)
-      << *answer;
+// They go back as they came, but what is hashed has no escapes. curl does the same.
+TEST(DigestAuthorization, ReadsEscapes) {
+  const struct {
+    std::string Realm, Nonce, Response;
+  } cases[] = {
+      {R"("the \"inner, \" room")", R"("n")", "18c991fbde3bcdb7d2c3fd44d0e4a1dd"},
+      {R"("HOME\me")", R"("n\\")", "86270644657930dd81eb82b43ce30887"},
+  };
+  for (const auto& [realm, nonce, response] : cases) {
+    const auto answer = BuildDigestAuthorization(
+        Format("Digest realm=%s, nonce=%s, qop=\"auth\"", realm, nonce),
+        {.Password = "secret", .UserName = "me"}, TVlRequestMethod::rmGET, "/", "c");
+    ASSERT_TRUE(answer);
+    EXPECT_NE(answer->find("realm=" + realm + ", "), std::string::npos) << *answer;
+    EXPECT_NE(answer->find("response=\"" + response + '"'), std::string::npos) << *answer;
+  }
 }
 
 TEST(DigestAuthorization, LeavesOtherChallengesAlone) {
