@@ -54,7 +54,8 @@ bool LeavesTables(std::string_view sql) {
 }  // namespace
 
 Command::~Command() {
-  if (leavesStatement_ && statement_.use_count() == 1)
+  // SQLite notices when a table changes, but not when another one takes its name.
+  if (statement_.use_count() == 1 && tablesAge_ == connection_->GetTablesAge())
     connection_->KeepStatement(std::move(text_), std::move(statement_));
 }
 
@@ -133,13 +134,12 @@ std::shared_ptr<Statement> Command::Compile() {
   // A reader may still read from the last execution; then this one needs a statement of its own.
   const bool idle = statement_.use_count() == 1;
   if (idle && statement_->GetDatabase() == database) return statement_;
-  leavesStatement_ = type_ == kText;
+  tablesAge_ = type_ == kText ? connection_->GetTablesAge() : -1;
   if (type_ == kText) {
     statement_ = connection_->TakeStatement(text_);
     if (statement_) return statement_;
     RefuseTransactions(text_, database->InTransaction());
-    leavesStatement_ = LeavesTables(text_);
-    if (!leavesStatement_) connection_->DropStatements();
+    if (!LeavesTables(text_)) connection_->DropStatements();
   }
   auto statement = std::make_shared<Statement>(
       database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);

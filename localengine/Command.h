@@ -54,7 +54,7 @@ class Command {
   const std::shared_ptr<Limits> limits_ = std::make_shared<Limits>(std::chrono::seconds(timeout_));
   const std::shared_ptr<ParameterCollection> parameters_ = std::make_shared<ParameterCollection>();
   std::shared_ptr<Statement> statement_;  // kept for the next execution
-  bool leavesStatement_ = false;          // to the next command
+  int tablesAge_ = -1;                    // at which it may be left to the next command
 };
 
 }  // namespace vornask::local_engine

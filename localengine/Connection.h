@@ -39,7 +39,12 @@ class Connection : public std::enable_shared_from_this<Connection> {
   // Compiled statements that commands leave behind, each for the next command with its text.
   void KeepStatement(std::string sql, std::shared_ptr<Statement> statement);
   std::shared_ptr<Statement> TakeStatement(std::string_view sql);  // null: there is none
-  void DropStatements() { statements_.clear(); }
+  // Tables may be others from now on.
+  void DropStatements() {
+    statements_.clear();
+    ++tablesAge_;
+  }
+  int GetTablesAge() const { return tablesAge_; }
 
   static Status ReleaseConnection(Handle handle) {
     return Registry::Get().Release<Connection>(handle);
@@ -82,7 +87,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::shared_ptr<Database> database_;  // null while closed
   std::vector<std::weak_ptr<DataReader>> readers_;
   std::vector<KeptStatement> statements_;  // the latest last
-  std::optional<bool> keepsJournal_;       // nothing before a statement that writes
+  int tablesAge_ = 0;
+  std::optional<bool> keepsJournal_;  // nothing before a statement that writes
   int readsSinceWrite_ = 0;
 };
 

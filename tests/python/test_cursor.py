@@ -159,6 +159,13 @@ class RepeatedQueryTest(DatabaseTest):
         self.connection.cursor().execute("ALTER TABLE t RENAME COLUMN b TO c")
         self.assertEqual(self.run_repeatedly(sql), [("a", 3013), ("c", 3017)])
 
+    def test_a_table_that_hides_another(self):
+        self.cursor.execute("ATTACH ':memory:' AS other")
+        self.cursor.execute("CREATE TABLE other.t (a TEXT)")
+        self.assertEqual(self.cursor.execute("SELECT * FROM t").description[0].name, "a")
+        self.connection.cursor().execute("CREATE TABLE t (b INTEGER)")
+        self.assertEqual(self.run_repeatedly("SELECT * FROM t"), [("b", 3013)])
+
     def test_other_types_of_parameters(self):
         codes = {self.run_repeatedly("SELECT ? AS a", value)[0][1] for value in (7, 2.5, "seven", 8)}
         self.assertEqual(len(codes), 3)
