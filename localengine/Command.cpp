@@ -111,6 +111,7 @@ std::shared_ptr<DataReader> Command::ExecuteCommandReader2(std::int32_t behavior
   if (behavior & kSchemaOnly) {
     source = std::make_unique<StatementDescription>(statement, limits_);
   } else {
+    if (!statement->ReadOnly()) connection_->RequireTransaction();
     BindParameters(*statement);
     connection_->TendJournal(statement->ReadOnly());
     source = std::make_unique<StatementRows>(std::move(statement), limits_);

@@ -63,6 +63,10 @@ void Connection::CloseWithConnection(const std::shared_ptr<DataReader>& reader) 
   readers_.push_back(reader);
 }
 
+void Connection::RequireTransaction() const {
+  if (const auto transaction = transaction_.lock()) transaction->RequireIntact();
+}
+
 void Connection::TendJournal(bool reads) {
   constexpr int kMany = 100;
   if (!reads) {
@@ -123,6 +127,7 @@ void Connection::PingConnection() const { Run(GetDatabase(), "PRAGMA schema_vers
 
 void Connection::CloseConnection() {
   DropStatements();
+  transaction_.reset();
   for (const auto& held : std::exchange(readers_, {}))
     if (const auto reader = held.lock()) reader->CloseDataReader();
   const auto database = std::exchange(database_, nullptr);
@@ -143,7 +148,9 @@ std::shared_ptr<Transaction> Connection::BeginTransaction2(std::int32_t isolatio
   if (std::find(std::begin(kIsolationLevels), std::end(kIsolationLevels), isolationLevel) ==
       std::end(kIsolationLevels))
     throw Exception("There is no isolation level " + std::to_string(isolationLevel) + ".");
-  return std::make_shared<Transaction>(shared_from_this(), isolationLevel);
+  auto transaction = std::make_shared<Transaction>(shared_from_this(), isolationLevel);
+  transaction_ = transaction;
+  return transaction;
 }
 
 std::shared_ptr<Command> Connection::CreateConnectionCommand() {
@@ -183,6 +190,7 @@ Transaction::~Transaction() {
 
 void Transaction::CommitTransaction() {
   RequireActive();
+  RequireIntact();
   database_->RunTransaction("COMMIT", connection_->GetLimits());
   database_.reset();
 }
@@ -192,6 +200,11 @@ void Transaction::RollbackTransaction() {
   // Some failures roll back by themselves, as closing the connection does.
   if (database_->InTransaction()) database_->RunTransaction("ROLLBACK", connection_->GetLimits());
   database_.reset();
+}
+
+void Transaction::RequireIntact() const {
+  if (database_ && !database_->InTransaction())
+    throw Exception("A failure has undone the whole transaction: end it with rollback().");
 }
 
 void Transaction::RequireActive() const {

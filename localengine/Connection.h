@@ -36,6 +36,10 @@ class Connection : public std::enable_shared_from_this<Connection> {
   // slows every reader down, so that it goes after many reads, and when the connection ends.
   void TendJournal(bool reads);
 
+  // To call before each statement that writes: some failures end the whole transaction, after which
+  // SQLite would commit each statement by itself.
+  void RequireTransaction() const;
+
   // Compiled statements that commands leave behind, each for the next command with its text.
   void KeepStatement(std::string sql, std::shared_ptr<Statement> statement);
   std::shared_ptr<Statement> TakeStatement(std::string_view sql);  // null: there is none
@@ -83,8 +87,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const char decimalSeparator_;
   std::string connectionString_;
   ConnectionSettings settings_;
-  Limits limits_;                       // of what runs outside a command
-  std::shared_ptr<Database> database_;  // null while closed
+  Limits limits_;                           // of what runs outside a command
+  std::shared_ptr<Database> database_;      // null while closed
+  std::weak_ptr<Transaction> transaction_;  // the latest
   std::vector<std::weak_ptr<DataReader>> readers_;
   std::vector<KeptStatement> statements_;  // the latest last
   int tablesAge_ = 0;
@@ -107,6 +112,7 @@ class Transaction {
   std::int32_t GetTransactionIsolationLevel() const { return isolationLevel_; }
   void CommitTransaction();  // after a failure it can still be rolled back
   void RollbackTransaction();
+  void RequireIntact() const;  // fails if a failure has ended it unasked
 
  private:
   void RequireActive() const;

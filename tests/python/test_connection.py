@@ -117,6 +117,19 @@ class TransactionTest(DatabaseTest):
         self.assertFails(
             vornask.ProgrammingError, "invalid param type", setattr, self.connection, "autocommit", 1)
 
+    def test_nothing_is_written_after_a_failure_that_undid_the_transaction(self):
+        self.cursor.execute("CREATE TABLE u (a INTEGER PRIMARY KEY)")
+        self.connection.commit()
+        self.cursor.execute("INSERT INTO u VALUES (1)")
+        undoing = "INSERT OR ROLLBACK INTO u VALUES (1)"
+        self.assertFails(vornask.OperationalError, "UNIQUE", self.cursor.execute, undoing)
+        for function, *arguments in ((self.cursor.execute, "INSERT INTO u VALUES (2)"), (self.connection.commit,)):
+            self.assertFails(vornask.OperationalError, "rollback()", function, *arguments)
+        self.connection.rollback()
+        self.cursor.execute("INSERT INTO u VALUES (3)")
+        self.connection.commit()
+        self.assertEqual(self.judge("SELECT a FROM u"), [(3,)])
+
     def test_a_transaction_is_not_begun_by_a_statement(self):
         self.connection.autocommit = True
         self.assertFails(vornask.OperationalError, "commit()", self.cursor.execute, "BEGIN")
