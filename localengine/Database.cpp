@@ -109,7 +109,8 @@ Database::Database(const std::string& address) {
       connection,
       [](void* self, int attempts) {
         auto& database = *static_cast<Database*>(self);
-        if (database.WaitsForThisProcess() || database.MustStop()) return 0;
+        database.isBlockedHere_ = database.WaitsForThisProcess();
+        if (database.isBlockedHere_ || database.MustStop()) return 0;
         std::this_thread::sleep_for(std::chrono::milliseconds(std::min(attempts + 1, 25)));
         return 1;
       },
@@ -156,6 +157,7 @@ bool Database::MustStop() {
 bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
   CheckCancelled(limits);
   running_ = &limits;
+  isBlockedHere_ = false;
   deadline_.reset();
   const int result = sqlite3_step(statement);
   running_ = nullptr;
@@ -182,7 +184,8 @@ void Database::RunTransaction(const char* sql, const Limits& limits) {
 }
 
 void Database::Fail() const {
-  if (sqlite3_errcode(Get()) == SQLITE_BUSY && WaitsForThisProcess())
+  // The failure may have ended the transaction that waited.
+  if (sqlite3_errcode(Get()) == SQLITE_BUSY && (isBlockedHere_ || WaitsForThisProcess()))
     throw Exception(
         "Another connection of this program has locked the database: end its transaction with "
         "commit() or rollback().");

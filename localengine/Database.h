@@ -82,6 +82,7 @@ class Database {
   std::map<std::string, Compiled> transactionStatements_;
   std::string file_;                        // empty for a database in memory
   std::atomic<int> lock_{SQLITE_TXN_NONE};  // of the open transaction
+  bool isBlockedHere_ = false;              // by a transaction of this process, at the last step
   bool viewRead_ = false;
   const Limits* running_ = nullptr;  // of the step that runs now
   std::optional<std::chrono::steady_clock::time_point> deadline_;

@@ -182,6 +182,8 @@ TEST_F(ConnectionTest, AWriterDoesNotWaitForItsOwnProcess) {
   // A transaction that only reads is in the way of a commit, and of nothing before that.
   const Handle reading = Begin(first);
   EXPECT_EQ(Rows(Query("SELECT count(*) FROM t", first)), "2");
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure);
+  EXPECT_TRUE(Error(command).starts_with("Another connection of this program")) << Error(command);
   const Handle next = Begin(second);
   EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), 0) << Error(command);
   EXPECT_EQ(Engine().CommitTransaction(next), kFailure);
