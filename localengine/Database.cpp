@@ -161,13 +161,17 @@ bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
   deadline_.reset();
   const int result = sqlite3_step(statement);
   running_ = nullptr;
-  // A transaction that has written keeps its lock until it ends.
-  const bool keepsLock = lock_ == SQLITE_TXN_WRITE && InTransaction();
-  if (result != SQLITE_ROW && !keepsLock) lock_ = sqlite3_txn_state(Get(), "main");
+  if (result != SQLITE_ROW) NoteLock();
   if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
   if (result == SQLITE_INTERRUPT)
     throw Interrupted(limits.cancelled ? kCancelled : "Timeout expired.");
   Fail();
+}
+
+void Database::NoteLock() {
+  // A transaction that has written keeps its lock until it ends.
+  const bool keepsLock = lock_ == SQLITE_TXN_WRITE && InTransaction();
+  if (!keepsLock) lock_ = sqlite3_txn_state(Get(), "main");
 }
 
 void Database::RunTransaction(const char* sql, const Limits& limits) {
@@ -199,6 +203,7 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
     sqlite3_stmt* compiled = nullptr;
     const int result = sqlite3_prepare_v2(database_->Get(), text, -1, &compiled, &rest);
     statement.reset(compiled);
+    database_->NoteLock();  // a virtual table reads from the file when it is first named
     return result == SQLITE_OK;
   };
   const char* rest = nullptr;

@@ -61,6 +61,9 @@ class Database {
   // host's threads may take turns, so that the one that could end it waits for this one.
   bool Step(sqlite3_stmt* statement, const Limits& limits);
 
+  // To call after whatever may have locked the file, so that others of this process know.
+  void NoteLock();
+
   // Runs BEGIN, COMMIT or ROLLBACK, which stays compiled for the next transaction.
   void RunTransaction(const char* sql, const Limits& limits);
 

@@ -192,6 +192,21 @@ TEST_F(ConnectionTest, AWriterDoesNotWaitForItsOwnProcess) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
+TEST_F(ConnectionTest, AStatementThatDoesNotCompileMayLockTheFile) {
+  const Handle first = OpenFile();
+  const Handle second = OpenFile();
+  Run("CREATE VIRTUAL TABLE t USING fts5(a)", first);
+  const Handle transaction = Begin(second);
+  std::int32_t affected = 0;
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(Command("SELECT b FROM t", second), &affected),
+            kFailure);
+  const Handle command = Command("INSERT INTO t VALUES (1)", first);
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure);
+  EXPECT_TRUE(Error(command).starts_with("Another connection of this program")) << Error(command);
+  EXPECT_EQ(Engine().RollbackTransaction(transaction), 0);
+  EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), 0) << Error(command);
+}
+
 TEST_F(ConnectionTest, NoStatementBeginsOrEndsATransaction) {
   const Handle connection = OpenFile();
   for (const char* sql :
