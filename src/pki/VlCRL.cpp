@@ -116,8 +116,7 @@ bool TVlCRL::CoversCertificate(const TVlCertificate& certificate,
   if (GetIssuerName() !=
       (hasOwnIssuer ? point.CRLIssuer[0].DirectoryName : certificate.GetIssuerName()))
     return false;
-  const auto* constraints = certificate.GetExtensions().Find<TVlCertBasicConstraintsExtension>();
-  const bool isCA = constraints && constraints->CA;
+  const bool isCA = certificate.GetIsCA();
   if ((scope->OnlyContainsUserCerts && isCA) || (scope->OnlyContainsCACerts && !isCA) ||
       scope->OnlyContainsAttributeCerts)
     return false;
@@ -181,8 +180,7 @@ bool TVlCRL::VerifySignedBy(const TVlCertificate& issuer) const {
 void TVlCRL::CheckIssuer(const TVlCertificate& issuer, TVlCertificateStatusSet& status) const {
   using enum TVlCertificateStatus;
   if (GetIssuerName() != issuer.GetSubjectName()) status.Add(csIssuerNotEqualSubject);
-  const auto* usage = issuer.GetExtensions().Find<TVlCertKeyUsageExtension>();
-  if (usage && !usage->KeyUsage.Contains(TVlKeyUsageFlag::kfCRLSign)) status.Add(csInvalidKeyUsage);
+  if (!issuer.PermitsUsage(TVlKeyUsageFlag::kfCRLSign)) status.Add(csInvalidKeyUsage);
   if (!VerifySignedBy(issuer)) status.Add(csInvalidSignature);
 }
 

@@ -115,6 +115,16 @@ std::string TVlCertificate::GetFingerprintText(TVlHashAlgorithm hash) const {
   return BytesToHexWithSeparator(GetFingerprint(hash), ":");
 }
 
+bool TVlCertificate::GetIsCA() const {
+  using TConstraints = TVlCertBasicConstraintsExtension;
+  return GetExtensions().FindByOid("2.5.29.19") &&
+         !GetExtensions().HasAny<TConstraints>([](const TConstraints& c) { return !c.CA; });
+}
+bool TVlCertificate::PermitsUsage(TVlKeyUsageFlag usage) const {
+  using TUsage = TVlCertKeyUsageExtension;
+  return !GetExtensions().HasAny<TUsage>(
+      [=](const TUsage& u) { return !u.KeyUsage.Contains(usage); });
+}
 bool TVlCertificate::GetIsSelfIssued() const { return GetIssuerName() == GetSubjectName(); }
 bool TVlCertificate::GetIsSelfSigned() const {
   return content_->IsSelfSigned.Get([this] { return GetIsSelfIssued() && VerifySignedBy(*this); });

@@ -20,6 +20,7 @@
 
 namespace vornask {
 
+enum class TVlKeyUsageFlag : std::uint8_t;
 class TVlCertificate;
 using TCertificatePtr = std::shared_ptr<const TVlCertificate>;
 
@@ -51,6 +52,11 @@ class TVlCertificate {
   TBytes GetFingerprint(TVlHashAlgorithm hash) const;
   std::string GetFingerprintText(TVlHashAlgorithm hash) const;  // 01:ab
 
+  // Whether it may issue others: every basic constraints must say so. Their obsolete form can
+  // forbid it, but doesn't permit it by itself.
+  bool GetIsCA() const;
+  // Whether its key may be used so: every key usage must say so, but it needn't have one.
+  bool PermitsUsage(TVlKeyUsageFlag usage) const;
   bool GetIsSelfIssued() const;  // by its names alone
   bool GetIsSelfSigned() const;
   // False also when the signature can't be checked. Names don't count.

@@ -4,6 +4,7 @@
 #include <array>
 #include <string_view>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/VlErrors.h"
 #include "pki/NameConstraints.h"
@@ -37,18 +38,20 @@ void CheckSignatureStrength(const TVlCertificate& certificate, TVlCertificateSta
 }
 
 void CheckCriticalExtensions(const TVlCertificate& certificate, TVlCertificateStatusSet& status) {
-  const TVlExtensions& all = certificate.GetExtensions();
-  const TVlCertificateExtension* const known[] = {
-      all.Find<TVlCertBasicConstraintsExtension>(),
-      all.Find<TVlCertKeyUsageExtension>(),
-      all.Find<TVlCertExtendedKeyUsageExtension>(),
-      all.Find<TVlCertSubjectAlternativeNameExtension>(),
-      all.Find<TVlCertPoliciesExtension>(),
-      all.Find<TVlCertCRLDistributionPointsExtension>(),
-      all.FindByOid(kNameConstraintsOid)};
-  for (const auto& extension : all)
-    if (extension->Critical && !std::ranges::count(known, extension.get()))
+  constexpr std::array<std::string_view, 8> kKnown = {
+      "2.5.29.10", "2.5.29.19",           // basic constraints, once and now
+      "2.5.29.15", "2.5.29.37",           // key usages
+      "2.5.29.17", "2.5.29.31",           // further names, revocation lists
+      "2.5.29.32", kNameConstraintsOid};  // policies
+  std::array<bool, kKnown.size()> isSeen = {};
+  for (const auto& extension : certificate.GetExtensions()) {
+    const auto known = std::ranges::find(kKnown, extension->OId.GetValue());
+    // "A certificate MUST NOT include more than one instance of a particular extension." (RFC 5280,
+    // 4.2): who copies them from a request would let its sender choose which one is read.
+    if (known == kKnown.end() ? extension->Critical
+                              : std::exchange(isSeen[known - kKnown.begin()], true))
       status.Add(csUnknownCriticalExtension);
+  }
 }
 
 bool PermitsPolicies(const TVlCertPoliciesExtension& issuer,
@@ -71,17 +74,22 @@ void CheckPolicies(const TVlCertificate& certificate, const TVlCertificate& issu
     status.Add(csInvalidPolicies);
 }
 
+// With enough time, anybody finds the private half.
+bool IsShort(const TVlKey& key) {
+  using enum TVlAsymmetricAlgorithm;
+  return (key.GetAlgorithm() == aaRSA || key.GetAlgorithm() == aaDSA) && key.GetBitCount() < 1024;
+}
+
 void CheckIssuer(const TVlCertificate& certificate, const TVlCertificate& issuer,
                  TVlCertificateStatusSet& status) {
   if (certificate.GetIssuerName() != issuer.GetSubjectName()) status.Add(csIssuerNotEqualSubject);
-  const TVlExtensions& extensions = issuer.GetExtensions();
-  const auto* constraints = extensions.Find<TVlCertBasicConstraintsExtension>();
-  if (!constraints || !constraints->CA) status.Add(csInvalidBasicConstraints);
-  const auto* usage = extensions.Find<TVlCertKeyUsageExtension>();
-  if (usage && !usage->KeyUsage.Contains(TVlKeyUsageFlag::kfKeyCertSign))
-    status.Add(csInvalidKeyUsage);
+  if (!issuer.GetIsCA()) status.Add(csInvalidBasicConstraints);
+  if (!issuer.PermitsUsage(TVlKeyUsageFlag::kfKeyCertSign)) status.Add(csInvalidKeyUsage);
   CheckPolicies(certificate, issuer, status);
-  if (!certificate.VerifySignedBy(issuer)) status.Add(csInvalidSignature);
+  if (!certificate.VerifySignedBy(issuer))
+    status.Add(csInvalidSignature);
+  else if (IsShort(issuer.GetKey()))
+    status.Add(csInsecureSignature);
 }
 
 // What the issuer at `position` says of all that stands below it.
@@ -99,9 +107,9 @@ void CheckConstraints(std::span<const TCertificatePtr> chain, std::size_t positi
                                                      : TCommonName::cnHost;
     if (!PermitsNames(issuer, *chain[i], commonName)) status.Add(csInvalidBasicConstraints);
   }
-  const auto* constraints = issuer.GetExtensions().Find<TVlCertBasicConstraintsExtension>();
-  if (constraints && constraints->PathLenConstraint &&
-      issuersBelow > *constraints->PathLenConstraint)
+  if (issuer.GetExtensions().HasAny<TVlCertBasicConstraintsExtension>([&](const auto& constraints) {
+        return constraints.PathLenConstraint && issuersBelow > *constraints.PathLenConstraint;
+      }))
     status.Add(csInvalidBasicConstraints);
 }
 

@@ -102,9 +102,7 @@ class TChainSearch {
 void CheckLeaf(const TVlCertificate& leaf, const std::string& hostName,
                TVlCertificateStatusSet& status) {
   if (!hostName.empty() && !IsForHost(leaf, hostName)) status.Add(csInvalidSubjectName);
-  const auto* usage = leaf.GetExtensions().Find<TVlCertKeyUsageExtension>();
-  if (usage && !usage->KeyUsage.Contains(TVlKeyUsageFlag::kfDigitalSignature))
-    status.Add(csInvalidKeyUsage);
+  if (!leaf.PermitsUsage(TVlKeyUsageFlag::kfDigitalSignature)) status.Add(csInvalidKeyUsage);
 }
 
 }  // namespace

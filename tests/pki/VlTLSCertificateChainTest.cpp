@@ -102,6 +102,18 @@ std::string OfOrganization(std::uint8_t tag, std::string_view name) {
   return "DER:" + BytesToHex(Wrapped(Organization(name), {kSequence, tag, kSequence}));
 }
 
+// The issuer between is a customer of the root, whose own wishes stand in the certificate.
+TFamily MakeByACustomer(std::vector<std::pair<const char*, std::string>> extensions) {
+  const TMade root = MakeIssuer("Root");
+  const TMade customer =
+      MakeCertificate("Customer", {.Issuer = &root, .Extensions = std::move(extensions)});
+  return {{MakeLeaf(customer), customer}, {root}};
+}
+
+// The obsolete form of basic constraints: {subjectType BIT STRING, pathLenConstraint INTEGER}
+constexpr std::pair<const char*, const char*> kOldCA("2.5.29.10", "DER:300403020780"),
+    kOldCAWithoutIssuersBelow("2.5.29.10", "DER:300703020780020100");
+
 TFamily MakeCommonNameOnly(const std::string& constraints, const std::string& name) {
   const TMade root = MakeIssuer("Root", nullptr, {{"nameConstraints", constraints}});
   return {{MakeCertificate(name, {.Issuer = &root})}, {root}};
@@ -230,6 +242,56 @@ const TCase kCases[] = {
      },
      {csInvalidBasicConstraints},
      X509_V_ERR_INVALID_CA},
+    {"ByALeafThatHasTheOldFormToo",
+     [] {
+       return MakeByACustomer({kOldCA, {"basicConstraints", "CA:false"}});
+     },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_INVALID_CA},
+    {"ByALeafThatHasTheOldFormOnly",
+     [] { return MakeByACustomer({kOldCA}); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_INVALID_CA},
+    {"ByALeafWithTwoBasicConstraints",
+     [] {
+       return MakeByACustomer({{"basicConstraints", "CA:true"}, {"basicConstraints", "CA:false"}});
+     },
+     {csInvalidBasicConstraints, csUnknownCriticalExtension},
+     X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT_LOCALLY},
+    {"ByALeafWithTwoKeyUsages",
+     [] {
+       return MakeByACustomer({{"basicConstraints", "CA:true"},
+                               {"keyUsage", "keyCertSign"},
+                               {"keyUsage", "digitalSignature"}});
+     },
+     {csInvalidKeyUsage, csUnknownCriticalExtension},
+     X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT_LOCALLY},
+    {"TooLongForTheOldForm",
+     [] {
+       const TMade root = MakeCertificate(
+           "Root", {.Extensions = {{"basicConstraints", "CA:true"}, kOldCAWithoutIssuersBelow}});
+       const TMade issuer = MakeIssuer("Issuer", &root);
+       return TFamily{{MakeLeaf(issuer), issuer}, {root}};
+     },
+     {csInvalidBasicConstraints},
+     X509_V_OK,
+     "the shortest length holds, wherever it stands"},
+    {"ForTwoPurposes",
+     [] {
+       return MakeFamily({}, {.Extensions = {{"extendedKeyUsage", "serverAuth"},
+                                             {"extendedKeyUsage", "clientAuth"}}});
+     },
+     {csUnknownCriticalExtension},
+     X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT_LOCALLY},
+    {"ByAShortKey",
+     [] {
+       const TMade root = MakeCertificate("Root", {.Extensions = {{"basicConstraints", "CA:true"}},
+                                                   .Key = {EVP_RSA_gen(512), EVP_PKEY_free}});
+       return TFamily{{MakeLeaf(root)}, {root}};
+     },
+     {csInsecureSignature},
+     X509_V_OK,
+     "libcrypto leaves short keys to the security level of a connection"},
     {"ByAnIssuerOfListsOnly",
      [] {
        return MakeFamily({{"keyUsage", "cRLSign"}});

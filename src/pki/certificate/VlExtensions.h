@@ -2,6 +2,7 @@
 // its raw value, and those with a class of their own what it says.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -46,6 +47,14 @@ class TVlExtensions : public TVlPersistentObjectList<TVlCertificateExtension> {
   template <class Extension>
   const Extension* Find() const {
     return static_cast<const Extension*>(FindExtensionByClass(typeid(Extension)));
+  }
+  // Whether one of this class, be it the first or not, is such.
+  template <class Extension, class Predicate>
+  bool HasAny(const Predicate& isSuch) const {
+    return std::any_of(begin(), end(), [&](const auto& item) {
+      const auto* extension = dynamic_cast<const Extension*>(item.get());
+      return extension && isSuch(*extension);
+    });
   }
   const TVlCertificateExtension* FindByOid(std::string_view oid) const;  // null when missing
 
