@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <openssl/x509_vfy.h>
 
+#include <cstring>
 #include <ctime>
 
 #include "TestAuthority.h"
@@ -96,6 +97,21 @@ TBytes Organization(std::string_view name) {
   const TBytes text = TASN1Builder::BuildElement(0x13, AsBytes(name));
   content.insert(content.end(), text.begin(), text.end());
   return Wrapped(content, {kSequence, kSet, kSequence, kDirectoryName});
+}
+
+// 10.0.0.1 and, in constraints, its mask
+TFamily MakeAddressInParts(bool isName, bool isConstraint) {
+  const TBytes address = {10, 0, 0, 1}, network = {10, 0, 0, 0, 255, 0, 0, 0};
+  const auto write = [](const TBytes& content, bool isInParts) {
+    return isInParts ? Wrapped(content, {0x04, 0xA7}) : Wrapped(content, {0x87});
+  };
+  TBytes names = Wrapped({kHost, kHost + std::strlen(kHost)}, {0x82});
+  const TBytes name = write(address, isName);
+  names.insert(names.end(), name.begin(), name.end());
+  const TBytes constraints =
+      Wrapped(write(network, isConstraint), {kSequence, kExcluded, kSequence});
+  return MakeFamily({{"nameConstraints", "DER:" + BytesToHex(constraints)}},
+                    {.Extensions = {{kSAN, "DER:" + BytesToHex(Wrapped(names, {kSequence}))}}});
 }
 
 std::string OfOrganization(std::uint8_t tag, std::string_view name) {
@@ -341,6 +357,14 @@ const TCase kCases[] = {
      [] { return MakeConstrained("permitted;IP:10.0.0.0/255.0.0.0", "IP:11.1.2.3"); },
      {csInvalidBasicConstraints},
      X509_V_ERR_PERMITTED_VIOLATION},
+    {"AddressInParts",
+     [] { return MakeAddressInParts(true, false); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_EXCLUDED_VIOLATION},
+    {"AddressOfAConstraintInParts",
+     [] { return MakeAddressInParts(false, true); },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_EXCLUDED_VIOLATION},
     {"CommonNameIsAnAddress",
      [] { return MakeCommonNameOnly("excluded;IP:0.0.0.0/0.0.0.0", "10.0.0.1"); },
      {csInvalidBasicConstraints, csInvalidSubjectName},
