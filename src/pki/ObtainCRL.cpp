@@ -7,6 +7,7 @@
 #include <iterator>
 #include <ranges>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "crypto/CipherFactory.h"
@@ -56,21 +57,31 @@ class TCRLProvider {
                                    all = GetFullListAddresses(certificate);
     const bool isFullList = std::ranges::find_first_of(own, all) != own.end();
     if (TCRLPtr kept = update ? nullptr : FindKept(isFullList ? all : own, issuer)) return kept;
-    TCRLPtr expired;  // better than none
+    // Another list of the issuer is none to keep: it would hide the one that is wanted.
+    const auto isWanted = [&](const TVlCRL& list) {
+      return list.CoversCertificate(certificate, {point, {}, {}}) &&
+             !(isFullList && list.GetIsDelta());
+    };
+    TCRLPtr newest;  // an expired one is better than none
     for (const std::string& url : own) {
       const bool isLast = !sources_.OnObtainCRL && !all.empty() && url == all.back();
-      const TCRLPtr fresh = Download(url, issuer, isLast ? 1 : 2);
-      if (fresh && !HasExpired(*fresh)) return fresh;
-      if (!expired) expired = fresh;
+      TCRLPtr list = Download(url, issuer, isLast ? 1 : 2);
+      if (list && isWanted(*list)) list = KeepNewest(url, issuer, list, isWanted);
+      if (list && (!newest || list->GetThisUpdate() >= newest->GetThisUpdate())) newest = list;
+      if (newest && !HasExpired(*newest)) return newest;
     }
     const TCRLPtr given =
         sources_.OnObtainCRL ? sources_.OnObtainCRL(certificate, issuer, point, update) : nullptr;
-    return given ? given : expired;
+    return given ? given : newest;
   }
 
  private:
   static bool IsGenuine(const TVlCRL& list, const TVlCertificate* issuer) {
     return !issuer || list.VerifySignedBy(*issuer);
+  }
+
+  static auto TimesOf(const TVlCRL& list) {
+    return std::pair(list.GetThisUpdate(), list.GetNextUpdate());
   }
 
   bool HasExpired(const TVlCRL& list) const {
@@ -86,13 +97,13 @@ class TCRLProvider {
     }
   }
 
-  // The one that holds longest.
+  // The newest: an older one that holds longer may be from before a revocation.
   TCRLPtr FindKept(std::span<const std::string> urls, const TVlCertificate* issuer) const {
     TCRLPtr best;
     for (const std::string& url : urls) {
       for (TVlStorage* const storage : {sources_.Storage, sources_.Cache}) {
         const TCRLPtr list = Find(storage, GetCacheName(url), issuer);
-        if (list && (!best || list->GetNextUpdate() > best->GetNextUpdate())) best = list;
+        if (list && (!best || TimesOf(*list) > TimesOf(*best))) best = list;
       }
     }
     return best;
@@ -112,7 +123,15 @@ class TCRLProvider {
     } catch (const Exception&) {  // the next source may have it
     }
     spent_ = spent_.load() + std::chrono::ceil<TMilliseconds>(TDeadline::TClock::now() - start);
-    if (!list || !IsGenuine(*list, issuer)) return nullptr;
+    return list && IsGenuine(*list, issuer) ? list : nullptr;
+  }
+
+  // Whoever answers could send an earlier list than the one that we have: that stays then.
+  template <class IsWanted>
+  TCRLPtr KeepNewest(const std::string& url, const TVlCertificate* issuer, const TCRLPtr& list,
+                     const IsWanted& isWanted) const {
+    const TCRLPtr kept = FindKept({&url, 1}, issuer);
+    if (kept && isWanted(*kept) && list->GetThisUpdate() < kept->GetThisUpdate()) return kept;
     Keep(GetCacheName(url), list);
     return list;
   }

@@ -48,7 +48,8 @@ struct TCRLSources {
 // from any of them spares the download. An expired list is given only when nobody has another.
 //
 // A list that the issuer didn't sign counts as missing and is never kept: else one forged answer
-// would spoil later connections.
+// would spoil later connections. Nor does one from before the kept list, or another of the issuer's
+// lists, ever take its place: whoever answers could undo a revocation with them.
 TVlObtainCRLEvent MakeCRLProvider(TCRLSources sources);
 
 // The name of a list in the cache: the SHA-1 digest of its address.

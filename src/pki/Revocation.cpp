@@ -1,5 +1,7 @@
 #include "pki/Revocation.h"
 
+#include <algorithm>
+#include <functional>
 #include <optional>
 
 #include "foundation/Exceptions.h"
@@ -24,16 +26,22 @@ class TRevocationCheck {
     const auto* freshest = extensions.Find<TVlCertFreshestCRLExtension>();
     TVlCertificateStatusSet faults;  // they don't count if other points have what is needed
     TVlCRLReasons covered;           // a list may speak of some reasons only
+    std::optional<std::chrono::sys_seconds> revoked;  // as of then
     for (std::size_t i = 0; i < points->Points.size(); ++i) {
       const bool hasDelta = freshest && i < freshest->Points.size();
       const TVerdict verdict = Judge(points->Points[i], hasDelta ? &freshest->Points[i] : nullptr);
       faults = faults | verdict.Faults;
-      if (verdict.Reason && verdict.Reason != crRemoveFromCRL) {
-        status = status | faults | TVlCertificateStatusSet{csCertificateIsRevoked};
-        return;
+      if (Revokes(verdict.Reason)) {
+        revoked = std::max(revoked, std::optional(verdict.Time));
+        if (verdict.Faults.IsEmpty()) break;  // else a later list may say otherwise
+      } else if (verdict.Time > revoked) {
+        covered = covered | verdict.Covered;
+        if (covered == kAllCRLReasons) return;
       }
-      covered = covered | verdict.Covered;
-      if (covered == kAllCRLReasons) return;
+    }
+    if (revoked) {
+      status = status | faults | TVlCertificateStatusSet{csCertificateIsRevoked};
+      return;
     }
     status = status | (faults.IsEmpty() ? TVlCertificateStatusSet{csCRLNotFound} : faults);
     missing += (missing.empty() || missing_.empty() ? "" : ", ") + missing_;
@@ -43,19 +51,32 @@ class TRevocationCheck {
   struct TVerdict {  // of a point's lists; nothing at all when there are none
     TVlCertificateStatusSet Faults;
     std::optional<TVlCRLReason> Reason;  // for which the certificate is listed
+    std::chrono::sys_seconds Time = {};  // of the list that says so
     TVlCRLReasons Covered;
   };
 
+  // Whether a list is the one that was asked for.
+  using TIsWanted = std::function<bool(const TVlCRL& list)>;
+
+  static bool Revokes(std::optional<TVlCRLReason> reason) {
+    return reason && reason != crRemoveFromCRL;
+  }
+
   TVerdict Judge(const TVlCRLDistributionPoint& point, const TVlCRLDistributionPoint* delta) {
     TVerdict verdict;
-    const TCRLPtr list = Obtain(point);
+    // Whoever answers for the issuer's server could send another of its lists.
+    const TIsWanted isWanted = [&](const TVlCRL& list) {
+      return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
+    };
+    const TCRLPtr list = Obtain(point, isWanted);
     if (!list) {
       AddMissing(point);
       return verdict;
     }
-    if (!IsFullListFor(*list, point)) verdict.Faults.Add(csCRLIsNotValid);
+    if (!isWanted(*list)) verdict.Faults.Add(csCRLIsNotValid);
     CheckList(*list, verdict.Faults);
     verdict.Reason = list->FindRevocation(certificate_);
+    verdict.Time = list->GetThisUpdate();
     if (delta) CheckDelta(*list, *delta, verdict);
     if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
       for (const TVlCRLDistributionPoint& changes : own->Points)
@@ -75,14 +96,19 @@ class TRevocationCheck {
       return nullptr;
     }
   }
-  // Whoever answers for the issuer's server could send another of its lists.
-  bool IsFullListFor(const TVlCRL& list, const TVlCRLDistributionPoint& point) const {
-    return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
+  TCRLPtr Obtain(const TVlCRLDistributionPoint& point, const TIsWanted& isWanted) const {
+    const TCRLPtr list = point.DistributionPoint.GetCount() > 0 ? Ask(point, false) : nullptr;
+    return list ? Renew(list, point, isWanted) : nullptr;
   }
-  TCRLPtr Obtain(const TVlCRLDistributionPoint& point) const {
-    if (point.DistributionPoint.GetCount() == 0) return nullptr;
-    const TCRLPtr list = Ask(point, false);
-    return list && (IsStale(*list) || !IsFullListFor(*list, point)) ? Ask(point, true) : list;
+  // The list itself while it holds, else a newer one, or null. If nothing has overtaken it, an old
+  // one still revokes.
+  TCRLPtr Renew(const TCRLPtr& list, const TVlCRLDistributionPoint& point,
+                const TIsWanted& isWanted) const {
+    if (!IsStale(*list) && isWanted(*list)) return list;
+    const TCRLPtr newer = Ask(point, true);
+    const bool isOvertaken =
+        newer && isWanted(*newer) && newer->GetThisUpdate() >= list->GetThisUpdate();
+    return isOvertaken || !Revokes(list->FindRevocation(certificate_)) ? newer : list;
   }
 
   void CheckList(const TVlCRL& list, TVlCertificateStatusSet& faults) const {
@@ -103,20 +129,25 @@ class TRevocationCheck {
       verdict.Faults.Add(csCRLIsNotValid);
       return;
     }
+    const TIsWanted isWanted = [&](const TVlCRL& list) { return base.MatchesDelta(list); };
     TCRLPtr delta = Ask(point, false);
     if (!delta) return;
-    if (IsStale(*delta)) delta = Ask(point, true);
+    delta = Renew(delta, point, isWanted);
     if (!delta) {
       AddMissing(point);
       verdict.Faults.Add(csCRLNotFound);
       return;
     }
-    // What it says has been overtaken: it might free whom the full list has revoked since.
-    if (delta->GetThisUpdate() < base.GetThisUpdate()) return;
-    if (!base.MatchesDelta(*delta)) verdict.Faults.Add(csCRLIsNotValid);
-    CheckList(*delta, verdict.Faults);
+    // What it says has been overtaken: it might free whom another list has revoked since.
+    if (delta->GetThisUpdate() < verdict.Time) return;
+    TVlCertificateStatusSet faults;
+    if (!isWanted(*delta)) faults.Add(csCRLIsNotValid);
+    CheckList(*delta, faults);
+    verdict.Faults = verdict.Faults | faults;
     const auto reason = delta->FindRevocation(certificate_);
-    if (reason && verdict.Reason != crRemoveFromCRL) verdict.Reason = reason;
+    if (!reason || (!Revokes(reason) && !faults.IsEmpty())) return;
+    verdict.Reason = reason;
+    verdict.Time = delta->GetThisUpdate();
   }
 
   const TVlCertificate& certificate_;

@@ -67,6 +67,24 @@ TEST_F(ObtainCRL, ReplacesAListThatHasExpired) {
   EXPECT_EQ(Check(), TStatus{csCertificateIsRevoked});
 }
 
+// All are the issuer's: whoever answers in its place may have kept them.
+TEST_F(ObtainCRL, NeverForgetsARevocationForAnotherList) {
+  const TStatus revoked = {csCRLIsNotValid, csCertificateIsRevoked};
+  published_ = MakeList(root_, {.Revoked = {&leaf_}, .NextUpdate = kNow - 1s});
+  EXPECT_EQ(Check(), revoked);
+  const TBytes earlier = MakeList(root_, {.ThisUpdate = kNow - 48h});
+  const TBytes changes = MakeList(
+      root_, {.Extensions = {{"2.5.29.27", "critical,DER:020101"}}, .ThisUpdate = kNow - 12h});
+  for (const TBytes& other : {earlier, changes, earlier, TBytes()}) {
+    published_ = other;
+    EXPECT_EQ(Check(), revoked);
+  }
+  published_ = MakeList(root_, {.ThisUpdate = kNow - 12h});
+  EXPECT_EQ(Check(), TStatus());
+  published_ = {};
+  EXPECT_EQ(Check(), TStatus());
+}
+
 TEST_F(ObtainCRL, NeverKeepsAListThatTheIssuerDidNotSign) {
   published_ = MakeList(MakeIssuer("Root"));
   EXPECT_EQ(Check(), TStatus{csCRLNotFound});

@@ -25,9 +25,10 @@ struct TTestChain {
   TMade Root = MakeIssuer("Root");
   TMade Leaf;
 
-  explicit TTestChain(TMakeOptions options = {}) {
+  explicit TTestChain(TMakeOptions options = {},
+                      const std::string& points = std::string("URI:") + kAddress) {
     options.Issuer = &Root;
-    options.Extensions.emplace_back(kPoints, std::string("URI:") + kAddress);
+    options.Extensions.emplace_back(kPoints, points);
     Leaf = MakeCertificate("server", options);
   }
 
@@ -115,6 +116,47 @@ TEST(Revocation, AsksAgainForAListThatHasExpired) {
             TStatus());
 }
 
+TEST(Revocation, HoldsByAnOldListUntilANewerOneDiffers) {
+  const TTestChain chain;
+  constexpr auto kLater = kNow - 12h, kEarlier = kNow - 48h;  // than the old list
+  const TBytes old = MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .NextUpdate = kNow - 1s});
+  const TStatus revoked = {csCRLIsNotValid, csCertificateIsRevoked};
+  const struct {
+    const char* Name;
+    TBytes Newer;
+    TStatus Expected;
+  } cases[] = {
+      {"none", {}, revoked},
+      {"from before the revocation", MakeList(chain.Root, {.ThisUpdate = kEarlier}), revoked},
+      {"of another kind",
+       MakeList(chain.Root, {.Extensions = {kChangesOnly}, .ThisUpdate = kLater}), revoked},
+      {"without the certificate", MakeList(chain.Root, {.ThisUpdate = kLater}), {}},
+  };
+  for (const auto& test : cases) {
+    EXPECT_EQ(
+        chain.Check([&](const std::string&, bool update) { return update ? test.Newer : old; }),
+        test.Expected)
+        << test.Name;
+  }
+  const TBytes harmless = MakeList(chain.Root, {.NextUpdate = kNow - 1s});
+  EXPECT_EQ(
+      chain.Check([&](const std::string&, bool update) { return update ? TBytes() : harmless; }),
+      TStatus{csCRLNotFound});
+}
+
+TEST(Revocation, HoldsByAnOldListUntilThatOfAnotherPointDiffers) {
+  const TTestChain chain({}, std::string("URI:") + kAddress + ",URI:" + kDeltaAddress);
+  const TBytes old = MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .NextUpdate = kNow - 1s});
+  const auto check = [&](auto otherTime) {
+    const TBytes other = MakeList(chain.Root, {.ThisUpdate = otherTime});
+    return chain.Check([&](const std::string& address, bool update) {
+      return address != kAddress ? other : update ? TBytes() : old;
+    });
+  };
+  EXPECT_EQ(check(kNow - 12h), TStatus());
+  EXPECT_EQ(check(kNow - 48h), (TStatus{csCRLIsNotValid, csCertificateIsRevoked}));
+}
+
 // Lists of the issuer are no secret: whoever answers in its place can send another one.
 TEST(Revocation, AsksAgainForAListThatIsNotTheOneWanted) {
   const TTestChain chain;
@@ -140,6 +182,55 @@ TEST(Revocation, FollowsTheChangesSinceTheLastFullList) {
   EXPECT_EQ(check(true, kRemoveFromCRL, kNow), TStatus());
   // Changes from before the full list, which somebody may have kept.
   EXPECT_EQ(check(true, kRemoveFromCRL, kNow - 48h), TStatus{csCertificateIsRevoked});
+}
+
+TEST(Revocation, IsTakenBackOnlyByTheLatestValidChanges) {
+  const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
+  const auto changes = [&](int reason, auto time, auto nextUpdate) {
+    return MakeList(
+        chain.Root,
+        {.Revoked = {&chain.Leaf}, .Reason = reason, .NextUpdate = nextUpdate, .ThisUpdate = time});
+  };
+  const TBytes none, good = MakeList(chain.Root),
+                     bad = MakeList(chain.Root, {.Revoked = {&chain.Leaf}});
+  const auto tomorrow = kNow + 24h, justNow = kNow - 1s;
+  const TBytes oldRevoking = changes(kKeyCompromise, kNow - 12h, justNow),
+               oldFreeing = changes(kRemoveFromCRL, kNow - 12h, justNow);
+  const struct {
+    const char* Name;
+    TBytes Full, Changes, NewerChanges;
+    TStatus Expected;
+  } cases[] = {
+      {"old ones revoke", good, oldRevoking, none, {csCRLIsNotValid, csCertificateIsRevoked}},
+      {"old ones don't free", bad, oldFreeing, none, {csCRLNotFound, csCertificateIsRevoked}},
+      {"nor when sent again",
+       bad,
+       oldFreeing,
+       oldFreeing,
+       {csCRLIsNotValid, csCertificateIsRevoked}},
+      {"newer ones do", bad, oldRevoking, changes(kRemoveFromCRL, kNow, tomorrow), {}},
+  };
+  for (const auto& test : cases) {
+    EXPECT_EQ(chain.Check([&](const std::string& address, bool update) {
+      return address == kAddress ? test.Full : update ? test.NewerChanges : test.Changes;
+    }),
+              test.Expected)
+        << test.Name;
+  }
+
+  // The full list too may say where its changes are.
+  constexpr const char* kOwnAddress = "http://issuer.example/own.crl";
+  const TBytes full =
+      MakeList(chain.Root, {.Extensions = {{"freshestCRL", std::string("URI:") + kOwnAddress}}});
+  const auto check = [&](const TBytes& first, const TBytes& second) {
+    const std::map<std::string, TBytes> lists = {
+        {kAddress, full}, {kDeltaAddress, first}, {kOwnAddress, second}};
+    return chain.Check([&](const std::string& address, bool) { return lists.at(address); });
+  };
+  const TBytes freed = changes(kRemoveFromCRL, kNow - 12h, tomorrow),
+               revokedAgain = changes(kKeyCompromise, kNow - 6h, tomorrow);
+  EXPECT_EQ(check(freed, revokedAgain), TStatus{csCertificateIsRevoked});
+  EXPECT_EQ(check(revokedAgain, freed), TStatus{csCertificateIsRevoked});
 }
 
 // Else anybody who answers a connection could have us ask servers inside our network.
