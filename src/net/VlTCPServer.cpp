@@ -8,21 +8,28 @@
 
 namespace vornask {
 
+namespace {
+
 // How long a thread waits for its next connection. That costs less than a new thread.
 constexpr std::chrono::seconds kIdleTime(1);
+
+// Whose thread this is
+thread_local const TVlCustomTCPServer* runningServer = nullptr;
+
+}  // namespace
 
 TVlCustomTCPServer::~TVlCustomTCPServer() {
   Close();
   JoinWorkers(false);
 }
 
-void TVlCustomTCPServer::CheckInactive() const {
-  if (isActive_) throw EVlError(TVlErrorCode::seServerOpened);
+void TVlCustomTCPServer::CheckInactive() {
+  if (isActive_ || runningServer == this) throw EVlError(TVlErrorCode::seServerOpened);
+  JoinWorkers(false);
 }
 
 void TVlCustomTCPServer::Open(const TVlTCPServerOptions& options) {
   CheckInactive();
-  JoinWorkers(false);
   auto listener = std::make_shared<TQXVioTcp>(options.BindAddress, options.Port, options.IPVersion);
   listener->Bind();
   listener->Listen(options.Backlog);
@@ -33,20 +40,18 @@ void TVlCustomTCPServer::Open(const TVlTCPServerOptions& options) {
 
 void TVlCustomTCPServer::Close() noexcept {
   std::deque<TVioPtr> open;
-  bool isWorker = false;
   {
     const std::lock_guard guard(lock_);
     isActive_ = false;
     open = std::exchange(arrived_, {});
     for (const TWorker& worker : workers_) {
       if (worker.Vio) open.push_back(worker.Vio);
-      isWorker |= worker.Thread.get_id() == std::this_thread::get_id();
     }
     workerDone_.notify_all();
     vioArrived_.notify_all();
   }
   for (const auto& vio : open) vio->Close();
-  if (!isWorker) JoinWorkers(false);
+  if (runningServer != this) JoinWorkers(false);
 }
 
 void TVlCustomTCPServer::StartWorker(TVioPtr vio, std::function<void(TQXVioTcp&)> work) {
@@ -62,6 +67,7 @@ void TVlCustomTCPServer::StartWorker(TVioPtr vio, std::function<void(TQXVioTcp&)
 }
 
 void TVlCustomTCPServer::Run(TWorker& worker, const std::function<void(TQXVioTcp&)>& work) {
+  runningServer = this;
   do {
     try {
       work(*worker.Vio);

@@ -37,13 +37,15 @@ class TVlCustomTCPServer {
   // Called by the connection's thread with what OnProcessConnection threw, and by the listener's.
   std::function<void(std::exception_ptr)> OnError;
 
-  // Listens when it returns. SocketException
+  // Listens when it returns. SocketException, or what CheckInactive throws
   void Open(const TVlTCPServerOptions& options);
   // Ends the listener and all connections. It waits for their threads, but not when one of them
   // calls; then they are waited for at the end or by the next Open.
   void Close() noexcept;
   bool GetActive() const { return isActive_; }
-  void CheckInactive() const;  // EVlError seServerOpened, for owners that have options themselves
+  // For owners that have options themselves: afterwards no thread of the server uses them. EVlError
+  // seServerOpened, also for the server's own threads: it can't wait for them.
+  void CheckInactive();
   int GetPort() const { return port_; }
 
  private:

@@ -93,6 +93,7 @@ TEST_F(TCPServer, ReportsWhatAConnectionThrowsAndGoesOn) {
   EXPECT_EQ(Receive(*vio, 4), "fine");
 }
 
+// But not there: it can't wait for its own thread.
 TEST_F(TCPServer, ClosesFromOneOfItsConnectionsAndOpensAgain) {
   const long threads = CountThreads();
   for (int round = 0; round < 3; ++round) {
@@ -100,6 +101,7 @@ TEST_F(TCPServer, ClosesFromOneOfItsConnectionsAndOpensAgain) {
     server_.OnProcessConnection = [&](TQXVioTcp& vio) {
       if (Receive(vio, 1).empty()) return;
       server_.Close();
+      EXPECT_THROW(server_.Open({.BindAddress = "127.0.0.1"}), EVlError);
       closed.set_value();
     };
     server_.Open({.BindAddress = "127.0.0.1"});
