@@ -108,7 +108,8 @@ bool TRecordLayer::IsPlain(TByteView record) const {
   return type == TVlContentType::ctChangeCipherSpec ||
          (type == TVlContentType::ctAlert && remote_->GetSequence() == 0 &&
           record.size() == RecordHeaderSize + 2 &&
-          record[RecordHeaderSize] == WireCode(TVlAlertLevel::alFatal));
+          record[RecordHeaderSize] == WireCode(TVlAlertLevel::alFatal) &&
+          record[RecordHeaderSize + 1] != WireCode(TVlAlertDescription::adCloseNotify));
 }
 
 // Empty until all of it is there.

@@ -195,15 +195,17 @@ TEST(RecordLayer, EndsWithTheAlertThatFitsTheHeader) {
 
 TEST(RecordLayer, TakesNoPlainRecordUnderKeysButThoseOfTls13) {
   const TRecordKeys keys = MakeKeys(spTls13, caAES_128_GCM_SHA256);
-  const TBytes changeCipherSpec = {20, 3, 3, 0, 1, 1}, fatal = {21, 3, 3, 0, 2, 2, 40},
-               closeNotify = {21, 3, 3, 0, 2, 1, 0};
-  TPair pair(keys);
-  pair.Deliver(changeCipherSpec);
-  EXPECT_EQ(pair.Receiver.ReadRecord()->Type, ctChangeCipherSpec);
-  pair.Deliver(fatal);  // from a peer that didn't get as far as its keys
-  EXPECT_EQ(pair.Receiver.ReadRecord()->Type, ctAlert);
-  pair.Deliver(closeNotify);  // from anybody who wants to cut the data short
-  EXPECT_EQ(ExpectAlert(pair.Receiver), TVlAlertDescription::adBadRecordMac);
+  const TBytes changeCipherSpec = {20, 3, 3, 0, 1, 1}, fatal = {21, 3, 3, 0, 2, 2, 40};
+  // From anybody who wants to cut the data short. The level says nothing there.
+  for (const TBytes& closeNotify : {TBytes{21, 3, 3, 0, 2, 1, 0}, TBytes{21, 3, 3, 0, 2, 2, 0}}) {
+    TPair pair(keys);
+    pair.Deliver(changeCipherSpec);
+    EXPECT_EQ(pair.Receiver.ReadRecord()->Type, ctChangeCipherSpec);
+    pair.Deliver(fatal);  // from a peer that didn't get as far as its keys
+    EXPECT_EQ(pair.Receiver.ReadRecord()->Type, ctAlert);
+    pair.Deliver(closeNotify);
+    EXPECT_EQ(ExpectAlert(pair.Receiver), TVlAlertDescription::adBadRecordMac);
+  }
 
   TPair old(MakeKeys(spTls12, caRSA_AES_128_GCM_SHA256));
   old.Deliver(fatal);
