@@ -4,6 +4,7 @@
 #include "tls/ClientHandshakeLayer.h"
 #include "tls/extensions/FlagExtensions.h"
 #include "tls/extensions/KeyExchangeExtensions.h"
+#include "tls/extensions/NameExtensions.h"
 #include "tls/extensions/ResumptionExtensions.h"
 #include "tls/extensions/SignatureAlgorithmsExtension.h"
 #include "tls/extensions/SizeExtensions.h"
@@ -354,6 +355,8 @@ struct TFalseHello {
 
 TVlAlertDescription GetAlertFor(const TFalseHello& fault, TVlSSLProtocol protocol) {
   TVlSecurityOptions options = TrustingOptions({spTls11, spTls12, protocol});
+  options.ClientHelloExtensions.FindOrAdd<TTLSApplicationLayerProtocolNegotiationExtension>()
+      .ProtocolNames = {"h2", "http/1.1"};
   TBytes sent;
   TRecordLayer recordLayer(
       [&](TByteView bytes) { sent.insert(sent.end(), bytes.begin(), bytes.end()); });
@@ -395,6 +398,12 @@ TEST(ClientHandshakeLayer, RefusesFalseServerHellos) {
     std::ranges::copy(end, hello.Random.end() - 8);
   };
   const auto nothing = [](auto&, auto&) {};
+  const auto speak = [](std::vector<std::string> names) {
+    return [names](auto&, TTLSHelloExtensions& extensions) {
+      extensions.FindOrAdd<TTLSApplicationLayerProtocolNegotiationExtension>().ProtocolNames =
+          names;
+    };
+  };
   const TFalseHello oldCases[] = {
       {"nothing", adCloseNotify, nothing},
       {"a version that wasn't offered", adProtocolVersion,
@@ -417,6 +426,11 @@ TEST(ClientHandshakeLayer, RefusesFalseServerHellos) {
        [](auto&, auto& extensions) {
          extensions.template FindOrAdd<TTLSSignatureAlgorithmsExtension>();
        }},
+      {"nothing, by name", adCloseNotify, speak({"http/1.1"})},
+      {"a protocol that wasn't offered", adIllegalParameter, speak({"http/1.0"})},
+      {"a protocol without a name", adIllegalParameter, speak({""})},
+      {"no protocol", adIllegalParameter, speak({})},
+      {"two protocols", adIllegalParameter, speak({"h2", "http/1.1"})},
       {"an old handshake that there wasn't", adHandshakeFailure,
        [](auto&, auto& extensions) {
          extensions.template FindOrAdd<TTLSRenegotiationIndicationExtension>()

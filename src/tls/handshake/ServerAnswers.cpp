@@ -4,6 +4,7 @@
 #include <string>
 
 #include "tls/extensions/ExtensionTable.h"
+#include "tls/extensions/NameExtensions.h"
 #include "tls/extensions/SizeExtensions.h"
 
 namespace vornask {
@@ -43,6 +44,17 @@ void CheckAnswer(const TTLSHelloExtension& answer, const TTLSHelloExtensions& he
         EVlError::CreateFmt(TVlErrorCode::seUnsupportedExtension, GetExtensionRow(type).ClassName));
 }
 
+// RFC 7301, 3.1 and 3.2: exactly one name, and one of ours.
+void CheckProtocolName(const TTLSHelloExtensions& answers, const TTLSHelloExtensions& hello) {
+  using TNames = TTLSApplicationLayerProtocolNegotiationExtension;
+  const auto* const answer = answers.Find<TNames>();
+  if (!answer) return;
+  const std::vector<std::string>& offered = hello.Find<TNames>()->ProtocolNames;
+  if (answer->ProtocolNames.size() != 1 ||
+      std::ranges::find(offered, answer->ProtocolNames[0]) == offered.end())
+    RaiseWrongExtensionData();
+}
+
 void AcceptRecordSizes(THandshakeLayer& layer, const TTLSHelloExtensions& answers,
                        TVlSSLProtocol protocol) {
   const TTLSHelloExtensions& hello = layer.Options.ClientHelloExtensions;
@@ -74,6 +86,7 @@ void AcceptServerAnswers(THandshakeLayer& layer, const TTLSHelloExtensions& answ
                          TExtensionPlace place, TVlSSLProtocol protocol) {
   for (const auto& answer : answers)
     CheckAnswer(*answer, layer.Options.ClientHelloExtensions, place, protocol);
+  CheckProtocolName(answers, layer.Options.ClientHelloExtensions);
   AcceptRecordSizes(layer, answers, protocol);
 }
 
