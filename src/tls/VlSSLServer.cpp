@@ -4,7 +4,9 @@ namespace vornask {
 
 void TVlSSLServer::Open(const TVlTCPServerOptions& options, const TVlSSLServerOptions& sslOptions) {
   server_.CheckInactive();
-  if (IsSecure) sslOptions.GetCertificateChain();  // a fault shows now, not to the first client
+  // A fault shows now, not to the first client.
+  sslOptions.CheckTicketLifetime();
+  if (IsSecure) sslOptions.GetCertificateChain();
   sslOptions_ = sslOptions;
   timeout_ = options.Timeout;
   server_.OnError = OnError;

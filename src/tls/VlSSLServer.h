@@ -25,7 +25,8 @@ class TVlSSLServer {
   std::function<void(TVlSSLServerConnection&, std::exception_ptr)> OnSessionError;
   std::function<void(std::exception_ptr)> OnError;  // those, too, and the listener's
 
-  // Listens when it returns. SocketException, or what GetCertificateChain of the options throws.
+  // Listens when it returns. SocketException, or what the server and the options throw that are
+  // checked before.
   void Open(const TVlTCPServerOptions& options, const TVlSSLServerOptions& sslOptions);
   void Close() noexcept { server_.Close(); }
   bool GetActive() const { return server_.GetActive(); }

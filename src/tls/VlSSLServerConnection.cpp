@@ -60,6 +60,11 @@ void TVlSSLServerOptions::CheckCertificateChain() const {
   if (!status.IsEmpty()) throw EVlError(GetStatusErrorCode(status));
 }
 
+void TVlSSLServerOptions::CheckTicketLifetime() const {
+  if (NewSessionTicketLifetime < 0 || NewSessionTicketLifetime > kMaxTicketLifetime)
+    throw Exception("NewSessionTicketLifetime can not be more than 604800 seconds {7 days}");
+}
+
 TVlSSLServerConnection::TVlSSLServerConnection(
     std::function<std::shared_ptr<TCustomSecureConnection>()> makeConnection)
     : TSecureStream(120, seServerOpened, seServerClosed),
@@ -73,8 +78,7 @@ TVlSSLServerConnection::TVlSSLServerConnection(TDataEvents events)
 
 void TVlSSLServerConnection::AssignOptions(const TVlSSLServerOptions& options) {
   CheckNotSecure();
-  if (options.NewSessionTicketLifetime < 0 || options.NewSessionTicketLifetime > kMaxTicketLifetime)
-    throw Exception("NewSessionTicketLifetime can not be more than 604800 seconds {7 days}");
+  options.CheckTicketLifetime();
   options_ = options;
 }
 

@@ -61,6 +61,7 @@ struct TVlSSLServerOptions {
   // What clients may find wrong with them, but for the host name.
   TVlCertificateStatusSet GetCertificateChainStatus() const;
   void CheckCertificateChain() const;  // throws it
+  void CheckTicketLifetime() const;    // Exception
 };
 
 class TVlSSLServerConnection final : public TSecureStream {

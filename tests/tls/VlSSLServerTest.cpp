@@ -201,6 +201,14 @@ TEST(VlSSLServer, TakesTheTicketsOfServersWithTheSameKey) {
   }
 }
 
+TEST(VlSSLServer, DoesNotOpenWithTicketsThatLiveTooLong) {
+  TTestServer server;
+  server.Options.NewSessionTicketLifetime = 604801;
+  EXPECT_THROW(server.Open(), Exception);
+  server.Options.NewSessionTicketLifetime = 604800;
+  server.Open();
+}
+
 TEST(VlSSLServer, TellsOfEachSession) {
   TTestServer server;
   std::atomic<int> ended = 0, failed = 0;
