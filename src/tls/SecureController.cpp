@@ -71,13 +71,19 @@ void TSecureController::CheckOptions() const {
     throw EVlError(seServerCertificateNotSpecified);
 }
 
-void TSecureController::ThrowError() {
-  std::exception_ptr error;
+void TSecureController::ThrowError(std::exception_ptr& error) {
+  std::exception_ptr thrown;
   {
     const std::lock_guard guard(lock_);
-    error = std::exchange(error_, nullptr);
+    thrown = std::exchange(error, nullptr);
   }
-  if (error) std::rethrow_exception(error);
+  if (thrown) std::rethrow_exception(thrown);
+}
+
+// For whoever can't do without an open session.
+void TSecureController::ThrowEnd(std::exception_ptr& error) {
+  ThrowError(error);
+  throw EVlError(TVlErrorCode::seConnectionClosed);
 }
 
 void TSecureController::Start(const TDeadline& deadline) {
@@ -94,7 +100,7 @@ void TSecureController::RunHandshake(const TDeadline& deadline) {
   for (;;) {
     const std::uint64_t seen = steps_;
     if (!layer_->IsHandshaking()) return;
-    if (isClosed_) throw EVlError(TVlErrorCode::seConnectionClosed);
+    if (isClosed_) ThrowEnd(readError_);
     if (!ReadStep(deadline, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
   }
 }
@@ -102,9 +108,10 @@ void TSecureController::RunHandshake(const TDeadline& deadline) {
 std::size_t TSecureController::Read(std::span<std::uint8_t> target, const TDeadline& deadline) {
   for (;;) {
     const std::uint64_t seen = steps_;
+    const bool isLast = isClosed_;  // before looking for data, lest an end in between hides some
     if (const std::size_t count = received_.Read(target)) return count;
-    ThrowError();
-    if (isClosed_ || target.empty()) return received_.Read(target);
+    if (isLast) ThrowError(readError_);
+    if (isLast || target.empty()) return 0;
     if (!ReadStep(deadline, seen))
       throw SocketException(
           Format("The reading timed out after %d milliseconds", std::int64_t{timeout_} * 1000),
@@ -115,41 +122,27 @@ std::size_t TSecureController::Read(std::span<std::uint8_t> target, const TDeadl
 bool TSecureController::WaitForData(const TDeadline& deadline) {
   for (;;) {
     const std::uint64_t seen = steps_;
+    const bool isLast = isClosed_;
     if (received_.DataLength() != 0) return true;
-    if (isClosed_) return false;
-    try {
-      if (!ReadStep(deadline, seen)) return false;
-    } catch (...) {
-      KeepError(std::current_exception());
-    }
+    if (isLast || !ReadStep(deadline, seen)) return false;
   }
 }
 
 bool TSecureController::ProcessReceived() {
-  try {
-    if (!isClosed_) ReadStep(TDeadline::After(0ms), steps_);
-  } catch (...) {
-    KeepError(std::current_exception());
-  }
+  if (!isClosed_) ReadStep(TDeadline::After(0ms), steps_);
   return !isClosed_;
 }
 
-void TSecureController::KeepError(std::exception_ptr error) {
-  const std::lock_guard guard(lock_);
-  error_ = std::move(error);
-}
-
 void TSecureController::Write(TByteView data, const TDeadline& deadline) {
-  ThrowError();
   for (;;) {
     const std::uint64_t seen = steps_;
-    if (isClosed_) throw EVlError(TVlErrorCode::seConnectionClosed);
+    if (isClosed_) ThrowEnd(writeError_);
     if (TrySendData(data)) return;
-    if (!ReadStep(deadline, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
+    if (!isClosed_ && !ReadStep(deadline, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
   }
 }
 
-// False while a handshake runs. It can't begin before the lock is free again.
+// False while a handshake runs, which can't begin before the lock is free again, and at the end.
 bool TSecureController::TrySendData(TByteView data) {
   bool isSent = false, isOver = false;
   const auto send = [&] {
@@ -174,15 +167,12 @@ bool TSecureController::TrySendData(TByteView data) {
   return isSent;
 }
 
-// A peer may say why it leaves in the middle of what we send.
-void TSecureController::ReceiveLastWords() noexcept {
-  const TReadingRole role(*this, steps_);
-  try {
-    while (role && received_.DataLength() < kBlockSize &&
-           transport_.WaitForData(TDeadline::After(0ms)))
-      ReceiveRecords();
-  } catch (const std::exception&) {  // that was all
-  }
+// A peer may say why it leaves in the middle of what we send, or leave properly. Another thread
+// that reads is about to learn it.
+void TSecureController::ReceiveLastWords() {
+  const TDeadline deadline = TDeadline::After(1s);
+  while (!isClosed_ && received_.DataLength() < kBlockSize && !deadline.HasPassed())
+    ReadStep(deadline, steps_);
 }
 
 // Older versions have no message for that, and their peers needn't agree to a new handshake.
@@ -197,15 +187,13 @@ bool TSecureController::NeedsEmptyRecord() const {
          layer_->GetSuite().Mode == TCipherMode::cmCBC && !options_.DisableInsertEmptyFragment;
 }
 
-// What fails here ends the session. The caller learns why, the other threads only that. After the
-// end nothing counts as a failure: a closed transport may complain to whoever waits for it.
-void TSecureController::Guard(const std::function<void()>& action) {
+// What fails here ends the session. After the end nothing counts as a failure: a closed transport
+// may complain to whoever waits for it.
+void TSecureController::Guard(const std::function<void()>& action) noexcept {
   try {
     action();
   } catch (...) {
-    if (isClosed_) return;
-    Close();
-    throw;
+    Close(std::current_exception());
   }
 }
 
@@ -292,6 +280,9 @@ void TSecureController::ProcessAlert(TByteView text) {
   const auto alert = static_cast<TVlAlertDescription>(text[1]);
   if (alert == adCloseNotify) {
     SendAlertRecord(adCloseNotify);
+    isPeerGone_ = true;
+    // Before the first handshake is over, anybody may have sent it.
+    if (!layer_->HasFinished()) throw EVlError(TVlErrorCode::seConnectionClosed);
     return End(!options_.DisableCloseSocketOnShutdownAlert);
   }
   // RFC 8446, 6: the level says nothing there. And who won't renegotiate leaves our hello without
@@ -325,6 +316,7 @@ void TSecureController::Renegotiate() {
     StartRenegotiation();
     recordLayer_.Flush();
   });
+  ThrowError(writeError_);
 }
 
 // Never has one lock while it waits for the other, and leaves the sending to its caller: a writer
@@ -339,8 +331,7 @@ void TSecureController::StartRenegotiation() {
 }
 
 void TSecureController::Shutdown() {
-  ThrowError();
-  if (isClosed_) return;
+  if (isClosed_) return ThrowError(writeError_);
   if (layer_->IsHandshaking()) throw EVlError(TVlErrorCode::seInvalidOperation);
   SendAlertRecord(adCloseNotify);
 }
@@ -360,16 +351,14 @@ void TSecureController::SendAlertRecord(TVlAlertDescription alert) noexcept {
   }
 }
 
-void TSecureController::Close(std::exception_ptr error) noexcept {
+void TSecureController::Close(std::exception_ptr error) noexcept { End(true, std::move(error)); }
+
+void TSecureController::End(bool closesTransport, std::exception_ptr error) noexcept {
   {
     const std::lock_guard guard(lock_);
-    if (!isClosed_) error_ = std::move(error);
+    if (isClosed_.exchange(true)) return;
+    readError_ = writeError_ = std::move(error);
   }
-  End(true);
-}
-
-void TSecureController::End(bool closesTransport) noexcept {
-  if (isClosed_.exchange(true)) return;
   received_.SetClosed();
   if (closesTransport && transport_.Close) transport_.Close();
 }

@@ -4,6 +4,9 @@
 // waits for data reads the records, and when nobody does, a Write runs the handshake that it waits
 // for. The owner's functions are never called under a lock that others need, but for `Send`, which
 // is called under the one that writers share. Only Renegotiate waits for an event that runs.
+//
+// An error ends the session. Who reads learns it once, after the last data, and so does who writes,
+// whichever thread ran into it.
 #pragma once
 
 #include <atomic>
@@ -48,8 +51,7 @@ class TSecureController {
   // Reads what comes; false when time is up, and at the end.
   bool WaitForData(const TDeadline& deadline);
   std::size_t GetAvailable() const { return received_.DataLength(); }  // decrypted bytes
-  // What has arrived, for a transport that tells when something did. False at the end; an error is
-  // kept for the next Read or Write.
+  // What has arrived, for a transport that tells when something did. False at the end.
   bool ProcessReceived();
   void SetOnDataReceived(std::function<void()> event) {
     received_.SetOnDataReceived(std::move(event));
@@ -57,9 +59,8 @@ class TSecureController {
 
   // Begins a new handshake, which whoever reads or writes next runs; in TLS 1.3 a key update.
   void Renegotiate();
-  void Shutdown();  // says farewell; the peer may go on
-  // Ends whatever other threads do here. The next Read or Write throws the error, once.
-  void Close(std::exception_ptr error = nullptr) noexcept;
+  void Shutdown();                                          // says farewell; the peer may go on
+  void Close(std::exception_ptr error = nullptr) noexcept;  // ends what other threads do here
   void Detach() noexcept { End(false); }  // closes the session, but not the transport
   bool GetConnected() const { return !isClosed_; }
 
@@ -76,14 +77,14 @@ class TSecureController {
   class TReadingRole;
 
   void CheckOptions() const;
-  void ThrowError();
-  void KeepError(std::exception_ptr error);
-  void Guard(const std::function<void()>& action);
+  void ThrowError(std::exception_ptr& error);
+  [[noreturn]] void ThrowEnd(std::exception_ptr& error);
+  void Guard(const std::function<void()>& action) noexcept;
 
   void RunHandshake(const TDeadline& deadline);
   bool ReadStep(const TDeadline& deadline, std::uint64_t seen);
   void ReceiveRecords();
-  void ReceiveLastWords() noexcept;
+  void ReceiveLastWords();
   void ProcessRecord(const TReceivedRecord& record);
   void ProcessData(TByteView text);
   void ProcessAlert(TByteView text);
@@ -96,7 +97,7 @@ class TSecureController {
   bool NeedsNewKeys() const;
   bool NeedsEmptyRecord() const;
   void SendAlertRecord(TVlAlertDescription alert) noexcept;
-  void End(bool closesTransport) noexcept;
+  void End(bool closesTransport, std::exception_ptr error = nullptr) noexcept;
 
   TVlSecurityOptions options_;
   const TSecureTransport transport_;
@@ -119,7 +120,7 @@ class TSecureController {
   mutable std::mutex lock_;               // guards what follows
   std::condition_variable changed_;
   bool isReading_ = false;
-  std::exception_ptr error_;
+  std::exception_ptr readError_, writeError_;  // null once thrown
   TVlSSLSessionInfo sessionInfo_;
 };
 

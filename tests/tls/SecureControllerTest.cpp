@@ -245,15 +245,37 @@ TEST_F(SecureController, TellsAFarewellFromACutConnection) {
   EXPECT_THROW(controller->Write(target, Soon()), EVlError);
 }
 
-TEST_F(SecureController, KeepsAnErrorForTheNextCall) {
-  peer_.Send(ctApplicationData, TBytes{1});
-  peer_.Send(ctAlert, TBytes{2, 40});
-  while (controller_->ProcessReceived()) {
+TEST_F(SecureController, ThrowsAnErrorOnceAfterTheLastData) {
+  for (const bool isAsync : {false, true}) {
+    const auto [own, others] = TTestSocket::MakePair();
+    const auto controller = MakeController(own);
+    TPeer peer(others);
+    peer.Send(ctApplicationData, TBytes{1});
+    peer.Send(ctAlert, TBytes{2, 40});
+    while (isAsync && controller->ProcessReceived()) {
+    }
+    TBytes target(1);
+    EXPECT_EQ(controller->Read(target, Soon()), 1u);
+    EXPECT_EQ(ReadError(*controller), TVlErrorCode::seFailureAlert);
+    EXPECT_EQ(ReadError(*controller), TVlErrorCode::seSuccess);
   }
-  TBytes target(1);
-  EXPECT_EQ(controller_->Read(target, Soon()), 1u);
-  EXPECT_EQ(ReadError(*controller_), TVlErrorCode::seFailureAlert);
-  EXPECT_EQ(ReadError(*controller_), TVlErrorCode::seSuccess);
+}
+
+TEST_F(SecureController, TellsAReaderWhatAWriterRanInto) {
+  for (const bool hasFarewell : {false, true}) {
+    const auto [own, others] = TTestSocket::MakePair();
+    const auto controller = MakeController(own);
+    TPeer peer(others);
+    peer.Send(ctApplicationData, TBytes{1, 2, 3});
+    if (hasFarewell) peer.Send(ctAlert, TBytes{1, 0});
+    others->Shutdown();
+    TBytes target(10);
+    for (int i = 0; i < 2; ++i) EXPECT_THROW(controller->Write(target, Soon()), EVlError);
+    EXPECT_EQ(controller->Read(target, Soon()), 3u);
+    EXPECT_EQ(ReadError(*controller),
+              hasFarewell ? TVlErrorCode::seSuccess : TVlErrorCode::seConnectionClosed);
+    EXPECT_EQ(controller->Read(target, Soon()), 0u);
+  }
 }
 
 TEST_F(SecureController, WaitsNoLongerThanItMay) {

@@ -8,6 +8,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "net/QXVio.h"
 #include "tls/SecureController.h"
 
 namespace vornask {
@@ -30,7 +31,7 @@ class TTestSocket {
   void Send(TByteView data) {
     while (!data.empty()) {
       const ssize_t count = send(handle_, data.data(), data.size(), MSG_NOSIGNAL);
-      if (count <= 0) throw std::runtime_error("send");
+      if (count <= 0) throw SocketException("send");
       data = data.subspan(static_cast<std::size_t>(count));
     }
   }

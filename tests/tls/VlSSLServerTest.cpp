@@ -101,6 +101,26 @@ TEST(VlSSLServerConnection, RunsOverWhatTheCallerHas) {
   }
 }
 
+// Before a handshake, anybody could say it.
+TEST(VlSSLServerConnection, TakesNoFarewellForAnEmptyStream) {
+  const auto [own, others] = TTestSocket::MakePair();
+  TTestServer settings;
+  settings.Options.AsyncStartTLS = true;
+  TVlSSLServerConnection connection(
+      {[socket = own](TByteView data) { socket->Send(data); },
+       [socket = own](std::span<std::uint8_t> target) { return socket->Receive(target); }});
+  connection.AssignOptions(settings.Options);
+  connection.Connect();
+  connection.SetIsSecure(true);
+  others->Send(TBytes{21, 3, 3, 0, 2, 1, 0});
+  try {
+    ReadLine(connection);
+    FAIL();
+  } catch (const EVlError& error) {
+    EXPECT_EQ(error.ErrorCode, seConnectionClosed);
+  }
+}
+
 TEST(VlSSLServer, LetsItsOwnerReadAndAnswerTheHello) {
   for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
     TTestServer server;

@@ -58,12 +58,12 @@ void THandshakeLayer::SetHandshaking(bool value) {
   // A writer finishes what it began under the keys so far.
   const std::scoped_lock lock(RecordLayer.GetWriteLock());
   ignoredRequests_ = 0;
-  isRenegotiation_ = isRenegotiation_ || !value;
+  hasFinished_ = hasFinished_ || !value;
   handshaking_ = value;
 }
 
 bool THandshakeLayer::IsDataAllowed() const {
-  return !handshaking_ || (isRenegotiation_ && expected_[WireCode(htServerHello)]);
+  return !handshaking_ || (hasFinished_ && expected_[WireCode(htServerHello)]);
 }
 
 void THandshakeLayer::ProcessHandshakeRecord(TByteView text) {

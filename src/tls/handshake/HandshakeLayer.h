@@ -39,6 +39,7 @@ class THandshakeLayer : public THandshakeState {
   void ProcessHandshakeRecord(TByteView text);
   void ProcessChangeCipherSpec(TByteView text);
   bool IsHandshaking() const { return handshaking_; }
+  bool HasFinished() const { return hasFinished_; }  // a handshake, be it that another one runs
   bool HasPartOfMessage() const { return !pending_.empty(); }
   // During a handshake only for a client that renegotiates, until the server has heard of it.
   bool IsDataAllowed() const;
@@ -102,7 +103,7 @@ class THandshakeLayer : public THandshakeState {
   std::bitset<256> expected_;
   TBytes pending_;  // the beginning of a message that continues in the next record
   bool remoteKeysChanged_ = false;
-  bool isRenegotiation_ = false;
+  bool hasFinished_ = false;
   int ignoredRequests_ = 0;
   std::atomic<bool> handshaking_ = true, keyUpdateRequested_ = false;
 };
