@@ -113,8 +113,7 @@ void TSecureStream::EndConnection() noexcept {
   const auto connection = GetConnection();
   if (!connection) return;
   connection->Close();
-  connection->SetAsyncReceive(nullptr);
-  if (events_) events_->Cancel(this);
+  StopEvents(*connection);
   const std::lock_guard guard(lock_);
   connection_ = nullptr;
 }
@@ -200,31 +199,51 @@ void TSecureStream::SetEventsCallMode(TVlEventCallMode mode) {
 }
 
 void TSecureStream::SetOnAsyncReceive(std::function<void()> event) {
-  if (const auto connection = GetConnection()) connection->SetAsyncReceive(nullptr);
-  if (events_) events_->Cancel(this);
+  if (const auto connection = GetConnection()) StopEvents(*connection);
   onAsyncReceive_ = std::move(event);
   if (GetConnected()) StartEvents();
 }
 
 void TSecureStream::StartEvents() {
-  if (!onAsyncReceive_) return;
+  if (!onAsyncReceive_ || areEventsStopping_) return;
   if (callMode_ != TVlEventCallMode::ecAsynchronous)
-    return SetAsyncReceive([this] { return CallOnAsyncReceive() && GetConnected(); });
+    return SetAsyncReceive([this] { return RunEvent(); });
   if (!events_) events_ = TAsyncEvents::Shared();
   // Nothing is received until the event is over: a slow owner slows the peer down, too.
   SetAsyncReceive([this] {
     events_->Notify(callMode_, this, [this] {
-      if (CallOnAsyncReceive() && GetConnected()) StartEvents();
+      if (RunEvent()) StartEvents();
     });
     return false;
   });
+}
+
+// An event that is just ending may start the next one behind our back, but then no other.
+void TSecureStream::StopEvents(TCustomSecureConnection& connection) noexcept {
+  areEventsStopping_ = true;
+  for (int i = 0; i < 2; ++i) {
+    connection.SetAsyncReceive(nullptr);
+    if (events_) events_->Cancel(this);
+  }
+  areEventsStopping_ = false;
+}
+
+// Whether others may follow.
+bool TSecureStream::RunEvent() noexcept {
+  try {
+    return CallOnAsyncReceive() && GetConnected();
+  } catch (const std::exception&) {
+    if (const auto connection = GetConnection()) connection->Close(std::current_exception());
+    return false;
+  }
 }
 
 bool TSecureStream::CallOnAsyncReceive() {
   try {
     // The first call comes whether or not there is anything.
     if (GetConnected() && !WaitForData(TDeadline::After(0ms))) return true;
-    const auto event = onAsyncReceive_;  // which may set another
+    const auto event = onAsyncReceive_;  // which may set another, or none
+    if (!event) return false;
     do {
       event();
       // What a peer sent before it left is still there, but no socket tells of it.
@@ -232,7 +251,8 @@ bool TSecureStream::CallOnAsyncReceive() {
     return true;
   } catch (const std::exception&) {
     const bool isDirect = callMode_ != TVlEventCallMode::ecAsynchronous;
-    return !(OnAsyncError ? OnAsyncError(std::current_exception()) : isDirect);
+    if (OnAsyncError ? OnAsyncError(std::current_exception()) : isDirect) throw;
+    return true;
   }
 }
 

@@ -2,6 +2,7 @@
 // connection and are a stream themselves, so that what speaks over a socket speaks over them.
 #pragma once
 
+#include <atomic>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -39,7 +40,8 @@ class TSecureStream : public TQXVio {
   // directly on the one that receives. There it reads what is available and doesn't wait for more.
   void SetOnAsyncReceive(std::function<void()> event);
   void SetEventsCallMode(TVlEventCallMode mode);  // ecAsynchronous unless set; only while closed
-  // What OnAsyncReceive throws. True ends the events; without a handler, only a direct call does.
+  // What OnAsyncReceive throws. True closes the connection with it, so that the next read fails;
+  // without a handler, only a direct call does.
   std::function<bool(std::exception_ptr)> OnAsyncError;
 
   std::size_t ReadNoWait(std::span<std::uint8_t> target) override;
@@ -86,6 +88,8 @@ class TSecureStream : public TQXVio {
   void Leave(void (TCustomSecureConnection::*end)() noexcept) noexcept;
   void EndConnection() noexcept;
   void StartEvents();
+  void StopEvents(TCustomSecureConnection& connection) noexcept;
+  bool RunEvent() noexcept;
   bool CallOnAsyncReceive();
 
   std::atomic<int> timeout_;
@@ -93,6 +97,7 @@ class TSecureStream : public TQXVio {
   TVlEventCallMode callMode_ = TVlEventCallMode::ecAsynchronous;
   std::function<void()> onAsyncReceive_;
   std::shared_ptr<TAsyncEvents> events_;  // while somebody may need them
+  std::atomic<bool> areEventsStopping_ = false;
 
   mutable std::mutex lock_;  // guards the pointer
   std::shared_ptr<TCustomSecureConnection> connection_;

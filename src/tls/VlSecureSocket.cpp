@@ -174,14 +174,14 @@ void TCustomSecureConnection::Shutdown() noexcept {
   }
 }
 
-void TCustomSecureConnection::Close() noexcept {
+void TCustomSecureConnection::Close(std::exception_ptr error) noexcept {
   TSecureController* controller = nullptr;
   {
     const std::lock_guard guard(lock_);
     isClosed_ = true;
     controller = controller_.get();
   }
-  if (controller) controller->Close();
+  if (controller) controller->Close(std::move(error));
   CloseTransport();
 }
 

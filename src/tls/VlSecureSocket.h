@@ -7,6 +7,7 @@
 #pragma once
 
 #include <atomic>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -46,9 +47,10 @@ class TCustomSecureConnection {
 
   void Renegotiate();        // seConnectionNotSecure
   void Shutdown() noexcept;  // says farewell
-  void Close() noexcept;
-  void Disconnect() noexcept;                // as TQXVio describes it
-  TSecureController* GetController() const;  // null while plain
+  void Close() noexcept { Close(nullptr); }
+  void Close(std::exception_ptr error) noexcept;  // the next Receive or Send of a session throws it
+  void Disconnect() noexcept;                     // as TQXVio describes it
+  TSecureController* GetController() const;       // null while plain
   TQXVio& GetVio() const { return *vio_; }
 
  protected:

@@ -234,6 +234,45 @@ TEST_F(VlSSLClient, TellsItsOwnerOfAllThatAServerSentBeforeItLeft) {
   }
 }
 
+TEST_F(VlSSLClient, EndsWithWhatADirectHandlerThrows) {
+  for (const bool isSecure : {false, true}) {
+    TTestServer server;
+    server.Server.IsSecure = isSecure;
+    port_ = server.Open();
+    std::promise<void> closed;
+    TVlSSLClient client;
+    client.OnClose = [&] { closed.set_value(); };
+    client.SetEventsCallMode(TVlEventCallMode::ecDirectly);
+    Connect(client);
+    client.SetIsSecure(isSecure);
+    client.SetOnAsyncReceive([] { throw Exception("broken"); });
+    client.Write(AsBytes("ping\n"));
+    ASSERT_EQ(closed.get_future().wait_for(20s), std::future_status::ready);
+    try {
+      ReadAll(client);
+      ADD_FAILURE();
+    } catch (const Exception& error) {
+      EXPECT_EQ(error.what(), std::string(isSecure ? "broken" : sSocketNotConnected));
+    }
+  }
+}
+
+TEST_F(VlSSLClient, LetsADirectHandlerClearItself) {
+  std::promise<void> called;
+  TVlSSLClient client;
+  client.SetEventsCallMode(TVlEventCallMode::ecDirectly);
+  ConnectSecurely(client);
+  client.SetOnAsyncReceive([&] {
+    client.SetOnAsyncReceive(nullptr);
+    called.set_value();
+  });
+  client.Write(AsBytes("ping\n"));
+  ASSERT_EQ(called.get_future().wait_for(20s), std::future_status::ready);
+  std::this_thread::sleep_for(10ms);  // it isn't called for what it left
+  EXPECT_EQ(ReadLine(client), "ping\n");
+  EXPECT_EQ(Ask(client), "ping\n");
+}
+
 TEST_F(VlSSLClient, IsClosedByAnyThread) {
   for (int i = 0; i < 20; ++i) {
     TVlSSLClient client;
