@@ -55,6 +55,8 @@ TByteView DigestInfoPrefix(TVlHashAlgorithm hash) {
   throw EVlError(TVlErrorCode::seInvalidHashAlgorithm);
 }
 
+bool IsRsa(evp_pkey_st* key) { return EVP_PKEY_is_a(key, "RSA") || EVP_PKEY_is_a(key, "RSA-PSS"); }
+
 // One signature or check with a key, from the choice of the padding on.
 class TSignatureContext {
  public:
@@ -63,7 +65,7 @@ class TSignatureContext {
       : context_(EVP_PKEY_CTX_new_from_pkey(LibCryptoContext(), key, nullptr)),
         data_(digest.begin(), digest.end()) {
     Check(start(context_.get()) > 0);
-    if (EVP_PKEY_is_a(key, "RSA") || EVP_PKEY_is_a(key, "RSA-PSS")) SetPadding(params);
+    if (IsRsa(key)) SetPadding(params);
   }
 
   TBytes Sign() {
@@ -119,6 +121,10 @@ TBytes MakeSignature(evp_pkey_st* key, TByteView digest, const TSignatureParams&
 
 bool CheckSignature(evp_pkey_st* key, TByteView digest, TByteView signature,
                     const TSignatureParams& params) {
+  // RFC 8017, 8.2.2: "If the length of the signature S is not k octets, output "invalid signature"
+  // and stop." libcrypto takes a shorter one for the same number.
+  if (IsRsa(key) && signature.size() != static_cast<std::size_t>(EVP_PKEY_get_size(key)))
+    return false;
   return TSignatureContext(key, EVP_PKEY_verify_init, digest, params).Verify(signature);
 }
 

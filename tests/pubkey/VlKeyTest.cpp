@@ -233,6 +233,18 @@ TEST(VlKey, SignsAndVerifiesAsOpenSSLDoes) {
   }
 }
 
+TEST(VlKey, TakesNoRSASignatureThatIsShorterThanTheKey) {
+  const TVlKey key = ReadKey("rsa.pem");
+  TBytes message(2), signature;
+  do {  // one of 256 starts with a zero, without which it is the same number
+    if (++message[0] == 0) ++message[1];
+    signature = key.Sign(message, {haSHA2_256});
+  } while (signature.front() != 0);
+  EXPECT_TRUE(key.VerifySign(message, signature, {haSHA2_256}));
+  signature.erase(signature.begin());
+  EXPECT_FALSE(key.VerifySign(message, signature, {haSHA2_256}));
+}
+
 TEST(VlKey, VerifiesOnEveryCurve) {
   int curve = static_cast<int>(TVlECName::x25519);
   for (const auto& fields : test::ReadCases("curves.txt")) {
