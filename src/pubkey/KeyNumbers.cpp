@@ -63,6 +63,13 @@ TECNumbers GetECNumbers(evp_pkey_st* key, TVlECName curve) {
           GetOctets<TSecretBytes>(key, OSSL_PKEY_PARAM_PRIV_KEY)};
 }
 
+// OSSL_PARAM_free leaves the numbers in the memory that it frees.
+void CleanseParams(OSSL_PARAM* params) {
+  for (OSSL_PARAM* param = params; param->key; ++param)
+    CleanseMemory(param->data, param->data_size);
+  OSSL_PARAM_free(params);
+}
+
 // Collects a key's numbers under libcrypto's names and makes the key of them.
 class TKeyBuilder {
  public:
@@ -86,7 +93,7 @@ class TKeyBuilder {
   TVlKey Make(const char* type, bool isPrivate) {
     const std::unique_ptr<EVP_PKEY_CTX, TFreedBy<EVP_PKEY_CTX_free>> context(
         EVP_PKEY_CTX_new_from_name(LibCryptoContext(), type, nullptr));
-    const std::unique_ptr<OSSL_PARAM, TFreedBy<OSSL_PARAM_free>> params(
+    const std::unique_ptr<OSSL_PARAM, TFreedBy<CleanseParams>> params(
         OSSL_PARAM_BLD_to_param(builder_.get()));
     CheckLibCrypto(params != nullptr && EVP_PKEY_fromdata_init(context.get()) == 1);
     EVP_PKEY* key = nullptr;

@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+
+#include "HeapSearch.h"
 #include "Workbench.h"
 #include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
+#include "pubkey/KeyNumbers.h"
 #include "pubkey/VlKey.h"
 
 namespace vornask {
@@ -58,6 +63,21 @@ TEST(KeyFormats, AreReadByOtherPrograms) {
     bench.Write("password", AsBytes(c.Password));
     ASSERT_TRUE(bench.Run(c.Command));
     EXPECT_TRUE(TVlKey::ImportFrom(bench.Read("public")).IsEqual(key));
+  }
+}
+
+TEST(KeyFormats, LeaveNoPrivateNumberInMemory) {
+  static std::array<char, 16> number, reversed;  // not on the heap
+  for (const TVlKeyFormat format : {kfOpenSSH, kfPuTTY}) {
+    {
+      const TSecretBytes file =
+          TVlKey::GenerateEC(TVlECName::secp256r1).ExportTo(format, false, "s3cret");
+      const auto numbers = std::get<TECNumbers>(GetKeyNumbers(TVlKey::ImportFrom(file, "s3cret")));
+      std::copy_n(numbers.PrivateValue.end() - number.size(), number.size(), number.begin());
+      std::reverse_copy(number.begin(), number.end(), reversed.begin());
+    }
+    EXPECT_EQ(test::CountInHeap({number.data(), number.size()}), 0);
+    EXPECT_EQ(test::CountInHeap({reversed.data(), reversed.size()}), 0);
   }
 }
 
