@@ -16,6 +16,7 @@ TVlASN1Value::TVlASN1Value(const TVlLexemInfo& node)
     : type_(node.GetDataType()), encoded_(node.GetEncodedData()) {}
 
 TByteView TVlASN1Value::GetContent() const {
+  if (encoded_.empty()) return {};
   const auto header = TElementHeader::Parse(encoded_);
   const TByteView content = TByteView(encoded_).subspan(header.Size);
   constexpr std::size_t kEndMarkSize = 2;  // in place of a length

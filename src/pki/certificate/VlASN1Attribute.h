@@ -20,7 +20,7 @@ class TVlASN1Value {
 
   TVlASN1DataType GetDataType() const { return type_; }
   const TBytes& GetEncodedData() const { return encoded_; }
-  TByteView GetContent() const;
+  TByteView GetContent() const;  // empty when absent
   std::string GetAsString() const;
 
   // The same type and the same bytes: "abc" as UTF8String and as PrintableString differ.

@@ -90,6 +90,8 @@ TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
     EXPECT_EQ(data.GetContentInfo().GetData(), Bytes(kOrder));
     data.Verify(*rsa);
     data.Verify(*ec);
+    for (const TVlASN1Attribute& capability : data.GetSignatures().front().SMIMEAttributes)
+      EXPECT_LT(capability.Value.GetContent().size(), 3U) << capability.OId.GetValue();
     EXPECT_EQ(ErrorOf([&] { data.Verify(*ReadPerson("other")); }), seRecipientInfoNotFound);
 
     TVlCMSSignedData extended = data;
