@@ -43,15 +43,34 @@ TVlCMSEncoding RecognizeEncoding(std::string_view start) {
   return SameTextAscii(start.substr(0, kMimeStart.size()), kMimeStart) ? ceSMIME : ceDER;
 }
 
+constexpr std::string_view kTypeField = "content-type:", kMessageType = "content-type:application/";
+
+// Of other kinds a mail's reader sees another text than the one that is decoded here: of
+// "multipart", what comes behind the first boundary.
+void CheckMimeField(std::string_view start) {
+  if (SameTextAscii(start.substr(0, kTypeField.size()), kTypeField) &&
+      !SameTextAscii(start, kMessageType))
+    RaiseFormat();
+}
+
 // Behind the empty line that ends the head of a mail.
 std::int64_t FindMimeBody(TStream& source, std::int64_t position) {
-  bool isLineEmpty = false;
+  std::string field;  // how it starts, without blanks
+  bool isLineStart = false, isLineEmpty = false;
   for (;;) {
     const std::string block = ReadText(source, position, kBlockSize);
     if (block.empty()) RaiseFormat();
     for (const char c : block) {
       ++position;
-      if (c == '\n' && isLineEmpty) return position;
+      const bool isLineEnd = c == '\n' || c == '\r', isHeadEnd = c == '\n' && isLineEmpty;
+      // A line that starts with a blank goes on with the field before.
+      if (isHeadEnd || (isLineStart && !isLineEnd && c != ' ' && c != '\t')) {
+        CheckMimeField(field);
+        field.clear();
+      }
+      if (isHeadEnd) return position;
+      if (static_cast<unsigned char>(c) > ' ' && field.size() < kMessageType.size()) field += c;
+      isLineStart = isLineEnd;
       if (c != '\r') isLineEmpty = c == '\n';
     }
   }

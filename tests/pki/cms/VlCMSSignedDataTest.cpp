@@ -111,6 +111,31 @@ TEST(VlCMSSignedData, VerifiesWhatOpenSSLSigned) {
   }
 }
 
+// A reader of a mail in parts sees only what stands behind the first boundary.
+TEST(VlCMSSignedData, CountsOnlyWhereAMailShowsIt) {
+  TVlCMSSignedData old = SignedBy(TVlCMSSignerInfo(ReadPerson("rsa")));
+  old.Encoding = TVlCMSEncoding::ceSMIME;
+  const TBytes message = old.Encode(true);
+  const auto read = [&](const std::string& fields) {
+    const std::string mail = "MIME-Version: 1.0\r\n" + fields + "\r\n" +
+                             std::string(AsText(message)) + "--b\r\n\r\nPay 900\r\n--b--\r\n";
+    return ErrorOf([&] { DecodeSigned(Bytes(mail)).Verify(*ReadPerson("rsa")); });
+  };
+  for (const std::string fields :
+       {"", "Subject: Content-Type: text/plain\r\n", "Content-Type-Old: text/plain\r\n",
+        "Content-Type: application/pkcs7-mime; smime-type=signed-data\r\nSubject: order\r\n",
+        "content-type:\r\n\tApplication/X-PKCS7-MIME;\r\n name=\"smime.p7m\"\r\n"})
+    EXPECT_EQ(read(fields), std::nullopt) << fields;
+  const std::string type = "Content-Type: application/pkcs7-mime\r\n";
+  for (const std::string fields :
+       {"Content-Type: multipart/mixed; boundary=b\r\n",
+        "CONTENT-TYPE :\r\n multipart/mixed; boundary=b\r\n",
+        "Subject: order\rContent-Type: multipart/mixed; boundary=b\r\n"}) {
+    EXPECT_EQ(read(type + fields), seWrongDataFormat) << fields;
+    EXPECT_EQ(read(fields + type), seWrongDataFormat) << fields;
+  }
+}
+
 TEST(VlCMSSignedData, ProvesContentThatTravelsBesideIt) {
   const TCertificatePtr signer = ReadPerson("rsa");
   for (const bool hasAttributes : {true, false}) {
