@@ -149,8 +149,9 @@ void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
   const TVlASN1Compiler pfx = Parse(TVlASN1Description::asn1_PFX_DESC, file);
   constexpr int kVersion = 3;
   if (pfx.GetValueByName("Version").GetAsInteger() != kVersion) RaiseContext();
-  const TBytes safe = ReadAuthenticatedSafe(pfx.GetValueByName("AuthSafe"));
   const TVlLexemInfo& macData = pfx.GetValueByName("MacData");
+  const bool isUnderPassword = !macData.GetIsNull() && !password.empty();
+  const TBytes safe = ReadAuthenticatedSafe(pfx.GetValueByName("AuthSafe"), isUnderPassword);
   if (!macData.GetIsNull() && !IsMacRight(macData, safe, password, rounds_)) {
     // Older programs write none where their user gives an empty one.
     constexpr std::string_view kNone;
@@ -165,9 +166,13 @@ void TVlPKCS12Processor::ImportFrom(TByteView file, std::string_view password) {
   PairKeysWithCertificates();
 }
 
-TBytes TVlPKCS12Processor::ReadAuthenticatedSafe(const TVlLexemInfo& authSafe) const {
+TBytes TVlPKCS12Processor::ReadAuthenticatedSafe(const TVlLexemInfo& authSafe,
+                                                 bool isUnderPassword) const {
   const std::string type = authSafe.GetValueByName("ContentType").GetAsOID();
-  if (type == kDataType) return ReadOctets(authSafe.GetValueByName("Content"));
+  if (type == kDataType) {
+    if (CertificateSign && !isUnderPassword) throw EVlError(TVlErrorCode::seSignatureNotFound);
+    return ReadOctets(authSafe.GetValueByName("Content"));
+  }
   if (type != kSignedDataType) RaiseContext();
   if (!CertificateSign) throw EVlError(TVlErrorCode::seCertificateSignNotSet);
   TVlCMSSignedData data;

@@ -37,7 +37,9 @@ class TVlPKCS12Processor {
   std::vector<TVlPKCS12Bag<TVlCRL>> CRLBags;
   std::vector<TVlPKCS12Bag<TVlPKCS12Secret>> SecretBags;
 
-  // For files that are encrypted for a certificate, or signed, instead of under a password.
+  // For files that are encrypted for a certificate, or signed, instead of under a password. With
+  // CertificateSign, a file that neither it nor a password vouches for is refused:
+  // seSignatureNotFound.
   TCertificatePtr CertificateEnc, CertificateSign;
 
   // Replaces what was read before. seWrongPKCS12Context for what is no such file;
@@ -48,7 +50,7 @@ class TVlPKCS12Processor {
   void ParseSafeContents(TByteView contents, std::string_view password);
 
  private:
-  TBytes ReadAuthenticatedSafe(const TVlLexemInfo& authSafe) const;
+  TBytes ReadAuthenticatedSafe(const TVlLexemInfo& authSafe, bool isUnderPassword) const;
   void ReadContent(const TVlLexemInfo& contentInfo, std::string_view password);
   void ParseBags(TByteView contents, std::string_view password, int depth = 0);
   void ParseBag(const TVlLexemInfo& node, std::string_view password, int depth);

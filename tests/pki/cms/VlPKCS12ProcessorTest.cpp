@@ -183,6 +183,21 @@ TEST(VlPKCS12Processor, ReadsFilesForACertificate) {
   EXPECT_EQ(processor.CertificateBags[0].Item->GetSubject(), "ec");
 }
 
+TEST(VlPKCS12Processor, WantsASignatureOrAPasswordWhereASignerIsKnown) {
+  if (!HasProgram("openssl")) GTEST_SKIP() << "openssl isn't installed";
+  const TWorkbench bench;
+  const auto import = [&](const std::string& password, const std::string& options) {
+    EXPECT_TRUE(bench.Run("openssl pkcs12 -export -out file -in " + PathOf("rsa") +
+                          " -passout pass:" + password + options));
+    TVlPKCS12Processor processor;
+    processor.CertificateSign = ReadPerson("rsa");
+    return ErrorOf([&] { processor.ImportFrom(bench.Read("file"), password); });
+  };
+  EXPECT_EQ(import("secret", ""), std::nullopt);
+  EXPECT_EQ(import("secret", " -nomac"), seSignatureNotFound);
+  EXPECT_EQ(import("", ""), seSignatureNotFound);
+}
+
 // EncryptedPrivateKeyInfo with PBES2, PBKDF2 and AES-256
 TBytes EncryptedKey(std::int64_t rounds) {
   const TBytes iterations = TASN1Builder::BuildElement(0x02, TVlASN1Writer::WriteInteger(rounds));
