@@ -18,6 +18,11 @@ class TVlUser;
 
 enum class TItemKind : std::uint8_t { ikKey, ikUser, ikCertificate, ikCRL };
 
+// Written under the storage's password, and for nobody else to read.
+constexpr bool IsSecret(TItemKind kind) {
+  return kind == TItemKind::ikKey || kind == TItemKind::ikUser;
+}
+
 template <class Item>
 constexpr TItemKind kItemKind = {};
 template <>

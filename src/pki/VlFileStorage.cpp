@@ -19,7 +19,15 @@ const std::string kStartDirectory = [] {
   return fs::current_path(unknown).string();
 }();
 
-bool IsSecret(TItemKind kind) { return kind == ikKey || kind == ikUser; }
+// Gives errors of the file system the type that a stream's have.
+template <class Operation>
+void OnFiles(const Operation& operation) {
+  try {
+    operation();
+  } catch (const fs::filesystem_error& error) {
+    throw EStreamError(error.what());
+  }
+}
 
 void WriteItemFile(const std::string& fileName, TItemKind kind, TByteView bytes) {
   WriteFileAtomically(fileName, bytes, IsSecret(kind) ? 0600 : 0644);
@@ -33,20 +41,35 @@ class TNewFiles {
   TNewFiles& operator=(const TNewFiles&) = delete;
   ~TNewFiles() {
     std::error_code ignored;
-    for (const std::string& fileName : fileNames_) fs::remove(fileName + kSuffix, ignored);
+    for (const std::string& fileName : fileNames_) fs::remove(fileName + kNew, ignored);
   }
 
   void Add(const std::string& fileName, TItemKind kind, TByteView bytes) {
-    WriteItemFile(fileName + kSuffix, kind, bytes);
+    WriteItemFile(fileName + kNew, kind, bytes);
     fileNames_.push_back(fileName);
   }
   void Commit() {
-    for (const std::string& fileName : fileNames_) fs::rename(fileName + kSuffix, fileName);
-    fileNames_.clear();
+    std::error_code ignored;
+    std::size_t replaced = 0;
+    try {
+      for (const std::string& fileName : fileNames_) {
+        fs::copy_file(fileName, fileName + kOld, fs::copy_options::overwrite_existing);
+        fs::rename(fileName + kNew, fileName);
+        ++replaced;
+      }
+    } catch (const fs::filesystem_error&) {
+      fs::remove(fileNames_[replaced] + kOld, ignored);
+      while (replaced > 0) {
+        const std::string& fileName = fileNames_[--replaced];
+        fs::rename(fileName + kOld, fileName, ignored);
+      }
+      throw;
+    }
+    for (const std::string& fileName : fileNames_) fs::remove(fileName + kOld, ignored);
   }
 
  private:
-  static constexpr const char* kSuffix = ".new";
+  static constexpr const char *kNew = ".new", *kOld = ".old";
   std::vector<std::string> fileNames_;
 };
 
@@ -87,11 +110,13 @@ std::vector<std::string> TVlFileStorage::InternalGetNames(TItemKind kind) {
   std::vector<std::string> names;
   std::error_code missing;
   const std::string extension = "." + GetExtension(kind);
-  for (const auto& file : fs::directory_iterator(GetFullPath(), missing)) {
-    std::error_code unreadable;
-    if (file.path().extension() == extension && !file.is_directory(unreadable))
-      names.push_back(file.path().stem().string());
-  }
+  OnFiles([&] {
+    for (const auto& file : fs::directory_iterator(GetFullPath(), missing)) {
+      std::error_code unreadable;
+      if (file.path().extension() == extension && !file.is_directory(unreadable))
+        names.push_back(file.path().stem().string());
+    }
+  });
   return names;
 }
 
@@ -114,25 +139,27 @@ void TVlFileStorage::InternalSave(TItemKind kind, std::string_view name,
                                   const std::function<TSecretBytes()>& write) {
   const std::string fileName = GetItemFileName(kind, name);
   const TSecretBytes bytes = write();
-  fs::create_directories(GetFullPath());
+  OnFiles([&] { fs::create_directories(GetFullPath()); });
   WriteItemFile(fileName, kind, bytes);
 }
 
 void TVlFileStorage::InternalDelete(TItemKind kind, std::string_view name) {
-  fs::remove(GetItemFileName(kind, name));
+  OnFiles([&] { fs::remove(GetItemFileName(kind, name)); });
 }
 
 void TVlFileStorage::InternalRename(TItemKind kind, std::string_view name, std::string_view newName,
                                     bool mustExist) {
   const std::string fileName = GetItemFileName(kind, name);
   const std::string newFileName = GetItemFileName(kind, newName);
-  if (!fs::exists(fileName)) {
-    if (mustExist) RaiseItemNotFound(kind, name);
-    return;
-  }
-  if (fs::exists(newFileName))
-    throw EVlError::CreateFmt(TVlErrorCode::seObjectAlreadyExists, newName);
-  fs::rename(fileName, newFileName);
+  OnFiles([&] {
+    if (!fs::exists(fileName)) {
+      if (mustExist) RaiseItemNotFound(kind, name);
+      return;
+    }
+    if (fs::exists(newFileName))
+      throw EVlError::CreateFmt(TVlErrorCode::seObjectAlreadyExists, newName);
+    fs::rename(fileName, newFileName);
+  });
 }
 
 void TVlFileStorage::InternalDeleteStorage() {
@@ -160,7 +187,7 @@ void TVlFileStorage::ChangePassword(const std::string& newPassword) {
   };
   rewrite(GetKeys());
   rewrite(GetUsers());
-  files.Commit();
+  OnFiles([&] { files.Commit(); });
   protection_ = std::move(newProtection);
 }
 

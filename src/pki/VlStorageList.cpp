@@ -123,7 +123,8 @@ void TVlStorageList<Item>::SetItem(std::string_view name, TItemPtr item) {
   const std::lock_guard guard(storage_.lock_);
   const auto entry = FindEntry(name);
   if (entry == GetEntries().end()) return Add(name, std::move(item));
-  if (!entry->Object || !IsStoredAlike(*entry->Object, *item)) Save(entry->Name, *item);
+  if (IsSecret(kItemKind<Item>) || !entry->Object || !IsStoredAlike(*entry->Object, *item))
+    Save(entry->Name, *item);
   entry->Object = std::move(item);
 }
 
@@ -136,7 +137,10 @@ void TVlStorageList<Item>::Rename(std::string_view name, std::string_view newNam
   if (entry->Name == newName) return;
   if (!SameTextAscii(name, newName)) CheckName(newName);
   if constexpr (kItemKind<Item> == TItemKind::ikUser) {  // its file holds the name
-    Save(newName, *ReadEntry(*entry));
+    const TItemPtr item = ReadEntry(*entry);
+    if (std::ranges::count(storage_.InternalGetNames(kItemKind<Item>), newName) > 0)
+      throw EVlError::CreateFmt(TVlErrorCode::seObjectAlreadyExists, newName);
+    Save(newName, *item);
     storage_.InternalDelete(kItemKind<Item>, entry->Name);
   } else {
     storage_.InternalRename(kItemKind<Item>, entry->Name, newName, entry->Object != nullptr);

@@ -40,8 +40,9 @@ class TVlStorageList {
 
   // Changes are saved at once. seChangingReadOnlyStorage
   void Add(std::string_view name, TItemPtr item);  // seDuplicateObjName
-  // Replaces or adds in one step: how an item changes. Saved only if its stored form is another: a
-  // certificate that gets its private key keeps it, so this works in a read-only storage too.
+  // Replaces or adds in one step: how an item changes. Keys and users are always saved, so that the
+  // storage's password counts; others only if their stored form is another: a certificate that gets
+  // its private key keeps it, so this works in a read-only storage too.
   void SetItem(std::string_view name, TItemPtr item);
   void Rename(std::string_view name, std::string_view newName);
   void Remove(std::string_view name);  // nothing when missing

@@ -6,6 +6,7 @@
 #include "ErrorOf.h"
 #include "TemporaryStorage.h"
 #include "TestAuthority.h"
+#include "foundation/Stream.h"
 #include "foundation/VlErrors.h"
 #include "pki/SystemRootStore.h"
 #include "pki/VlStorage.h"
@@ -127,6 +128,39 @@ TEST(VlStorage, ChangesThePasswordOfAllItemsOrOfNone) {
   EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("first")->IsEqual(*key));
   EXPECT_NE(directory.Open("new").GetUsers().ItemByName("anna"), nullptr);
   EXPECT_THROW(directory.Open("old").GetUsers().ItemByName("anna"), EVlError);
+
+  TVlFileStorage& storage = directory.Open("new");
+  const auto anna = storage.GetUsers().ItemByName("anna");
+  fs::remove(directory.GetPath() / "anna.usr");
+  fs::create_directory(directory.GetPath() / "anna.usr");  // which no file can replace
+  EXPECT_THROW(storage.ChangePassword("newer"), EStreamError);
+  EXPECT_EQ(storage.GetPassword(), "new");
+  EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("first")->IsEqual(*key));
+  EXPECT_EQ(std::distance(fs::directory_iterator(directory.GetPath()), {}), 2);
+}
+
+TEST(VlStorage, EncryptsAKeyThatIsSetAgainUnderANewPassword) {
+  TTemporaryStorage directory;
+  TVlFileStorage& storage = directory.Open();
+  storage.GetKeys().Add("own", NewKey());
+  storage.SetPassword("secret");
+  storage.GetKeys().SetItem("own", storage.GetKeys().ItemByName("own"));
+  EXPECT_TRUE(
+      ReadText(directory.GetPath() / "own.key").starts_with("-----BEGIN ENCRYPTED PRIVATE KEY"));
+}
+
+TEST(VlStorage, SaysWhatTheFileSystemRefuses) {
+  TTemporaryStorage directory;
+  const fs::path file = directory.GetPath() / "file";
+  std::ofstream(file) << "no directory";
+  TVlFileStorage storage(file.string());
+  EXPECT_THROW(storage.GetKeys().Add("own", NewKey()), EStreamError);
+
+  TVlFileStorage& other = directory.Open();
+  other.GetKeys().Add("own", NewKey());
+  fs::remove(directory.GetPath() / "own.key");
+  fs::create_directories(directory.GetPath() / "own.key/full");
+  EXPECT_THROW(other.GetKeys().Remove("own"), EStreamError);
 }
 
 TEST(VlStorage, SaysWhyItHasNoKeyForACertificate) {
@@ -198,6 +232,19 @@ TEST(VlStorage, LetsUsersInByPasswordOrKey) {
   directory.Open("secret").GetUsers().Rename("anna", "berta");
   EXPECT_NE(directory.Open("secret").GetUsers().ItemByName("berta"), nullptr);
   EXPECT_EQ(directory.Open("secret").GetUsers().GetCount(), 1u);
+}
+
+TEST(VlStorage, RenamesNoUserOverAnother) {
+  TTemporaryStorage directory;
+  TVlFileStorage& storage = directory.Open();
+  storage.GetUsers().Add("anna", std::make_shared<const TVlUser>());
+  TVlFileStorage second(directory.GetPath().string());
+  TVlUser berta;
+  berta.HomePath = "/home/berta";
+  second.GetUsers().Add("berta", std::make_shared<const TVlUser>(berta));
+  EXPECT_EQ(ErrorOf([&] { storage.GetUsers().Rename("anna", "berta"); }), seObjectAlreadyExists);
+  EXPECT_EQ(directory.Open().GetUsers().ItemByName("berta")->HomePath, "/home/berta");
+  EXPECT_NE(directory.Open().GetUsers().FindItem("anna"), nullptr);
 }
 
 TEST(VlUser, IsReadFromTheFirstVersionOfItsRecord) {
