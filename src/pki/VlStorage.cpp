@@ -2,6 +2,7 @@
 
 #include <array>
 #include <filesystem>
+#include <utility>
 
 #include "foundation/Stream.h"
 #include "foundation/VlErrors.h"
@@ -42,19 +43,23 @@ void TVlStorage::DeleteStorage() {
 }
 
 void TVlStorage::CheckUserPass(TVlSSHClientInfo& client, std::string_view password, bool& accept) {
-  if (accept) {
+  bool isIn = std::exchange(accept, false);  // also when the user can't be read
+  if (isIn) {
     const auto user = users_.FindItem(client.UserName);
-    accept = user && user->CheckUserPass(client, password);
+    isIn = user && user->CheckUserPass(client, password);
   }
-  if (OnCheckUserPass) OnCheckUserPass(client, password, accept);
+  if (OnCheckUserPass) OnCheckUserPass(client, password, isIn);
+  accept = isIn;
 }
 
 void TVlStorage::CheckUserKey(TVlSSHClientInfo& client, const TVlKey& key, bool& accept) {
-  if (accept) {
+  bool isIn = std::exchange(accept, false);
+  if (isIn) {
     const auto user = users_.FindItem(client.UserName);
-    accept = user && user->CheckUserKey(client, key);
+    isIn = user && user->CheckUserKey(client, key);
   }
-  if (OnCheckUserKey) OnCheckUserKey(client, key, accept);
+  if (OnCheckUserKey) OnCheckUserKey(client, key, isIn);
+  accept = isIn;
 }
 
 std::vector<TCertificatePtr> TVlStorage::FindCertificatesBySubject(
@@ -90,6 +95,7 @@ TCertificatePtr TVlStorage::WithStoredKey(TCertificatePtr certificate) {
 }
 
 void TVlStorage::ImportCertificates(TByteView file, std::string_view prefix) {
+  if (file.empty()) return;
   const std::string_view text = AsText(file);
   std::size_t position = 0;
   int number = 0;

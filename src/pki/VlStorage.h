@@ -41,7 +41,7 @@ class TVlStorage {
   void DeleteStorage();  // with all its items
 
   // Whether the user of that name is let in; the application has the last word. `accept`: as far as
-  // others decide.
+  // others decide; false when the check throws.
   std::function<void(TVlSSHClientInfo& client, std::string_view password, bool& accept)>
       OnCheckUserPass;
   std::function<void(TVlSSHClientInfo& client, const TVlKey& key, bool& accept)> OnCheckUserKey;

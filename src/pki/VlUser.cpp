@@ -17,10 +17,14 @@ using enum TVlUserAuthentication;
 constexpr std::uint8_t kStoredVersion = 4;
 constexpr std::string_view kPermissionsTag = "SSHPERMS", kExtDataTag = "EXTDATA";
 
-std::string HashOf(std::string_view password) {
-  if (password.empty()) return "";
-  return BytesToHex(
-      CipherFactory::CreateHash(TVlHashAlgorithm::haSHA1)->ComputeHash(AsBytes(password)));
+TSecretBytes HashOf(TByteView password) {
+  if (password.empty()) return {};
+  TBytes digest = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA1)->ComputeHash(password);
+  std::string text = BytesToHex(digest);
+  TSecretBytes result(text.begin(), text.end());
+  CleanseMemory(digest.data(), digest.size());
+  CleanseMemory(text.data(), text.size());
+  return result;
 }
 
 // What later versions have added, each behind a tag; unknown tags have no value.
@@ -36,9 +40,9 @@ void ReadExtraElement(TSSHDataReader& reader, TVlUser& user) {
 }  // namespace
 
 void TVlUser::SetPassword(std::string_view password) {
-  CleanseMemory(password_.data(), password_.size());
-  password_ = password;
-  hashPassword_ = HashOf(password);
+  if (password == GetPassword()) return;
+  hashPassword_ = HashOf(AsBytes(password));
+  password_ = TSecretBytes(password.begin(), password.end());
 }
 
 void TVlUser::TellSession(TVlSSHClientInfo& client) const {
@@ -53,8 +57,8 @@ bool TVlUser::CheckUserPass(TVlSSHClientInfo& client, std::string_view password)
   client.OSAuthentication = Authentications.Contains(uaOSAuthentication);
   if (!Authentications.Contains(uaPassword)) return false;
   // Digests have one length, so that the time tells nothing about a password's.
-  const std::string& expected = password_.empty() ? hashPassword_ : HashOf(password_);
-  return EqualSecrets(AsBytes(HashOf(password)), AsBytes(expected));
+  const TSecretBytes expected = password_.empty() ? hashPassword_ : HashOf(password_);
+  return EqualSecrets(HashOf(AsBytes(password)), expected);
 }
 
 bool TVlUser::CheckUserKey(TVlSSHClientInfo& client, const TVlKey& key) const {
@@ -70,8 +74,8 @@ TSecretBytes TVlUser::WriteUserRecord(std::string_view name, bool withPassword) 
     record.WriteBool(Authentications.Contains(authentication));
   record.WriteAString(Domain);
   record.WriteAString(HomePath);
-  record.WriteAString(withPassword ? password_ : "");
-  record.WriteAString(hashPassword_);
+  record.WriteString(withPassword ? TByteView(password_) : TByteView());
+  record.WriteString(hashPassword_);
   const bool hasKey = Authentications.Contains(uaPublicKey) && Key;
   record.WriteBool(hasKey);
   if (hasKey) record.WriteString(WriteKeyRecord(*Key));
@@ -93,7 +97,10 @@ TVlUser TVlUser::ReadUserRecord(TByteView record, std::string_view name) {
   if (version >= 2) user.Domain = reader.ReadText();
   if (version >= 3) user.HomePath = reader.ReadText();
   user.SetPassword(reader.ReadText());
-  if (version >= 2) user.hashPassword_ = reader.ReadText();
+  if (version >= 2) {
+    const TByteView hash = reader.ReadString();
+    user.hashPassword_.assign(hash.begin(), hash.end());
+  }
   if (reader.ReadBool()) {
     const TByteView key = reader.ReadString();
     if (user.Authentications.Contains(uaPublicKey)) user.Key = ReadKeyRecord(key);

@@ -24,9 +24,10 @@ class TVlUser {
   TEnumSet<TVlUserAuthentication> Authentications;
   std::optional<TVlKey> Key;  // counts with uaPublicKey
 
+  // Nothing when it is the current one: what GetPassword answers can always be set again.
   void SetPassword(std::string_view password);
-  const std::string& GetPassword() const { return password_; }          // empty when only
-  const std::string& GetHashPassword() const { return hashPassword_; }  // its digest is known
+  std::string_view GetPassword() const { return AsText(password_); }          // empty when only
+  std::string_view GetHashPassword() const { return AsText(hashPassword_); }  // its digest is known
 
   // Whether the user is let in. Either tells the session what it may do.
   bool CheckUserPass(TVlSSHClientInfo& client, std::string_view password) const;
@@ -39,7 +40,7 @@ class TVlUser {
  private:
   void TellSession(TVlSSHClientInfo& client) const;
 
-  std::string password_, hashPassword_;
+  TSecretBytes password_, hashPassword_;  // texts
 };
 
 }  // namespace vornask

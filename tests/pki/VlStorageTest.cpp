@@ -3,6 +3,7 @@
 #include <fstream>
 #include <thread>
 
+#include "../pubkey/HeapSearch.h"
 #include "ErrorOf.h"
 #include "TemporaryStorage.h"
 #include "TestAuthority.h"
@@ -185,6 +186,8 @@ TEST(VlStorage, ImportsAllCertificatesOfAText) {
   const TSecretBytes key = NewKey()->ExportTo(TVlKeyFormat::kfPKCS8, false);
   text.append(key.begin(), key.end());
   TVlMemoryStorage storage;
+  storage.ImportCertificates({}, "ca");
+  EXPECT_EQ(storage.GetCertificates().GetCount(), 0u);
   storage.ImportCertificates(AsBytes(text), "ca");
   EXPECT_EQ(storage.GetCertificates().ItemByName("ca0")->GetSubject(), "one");
   EXPECT_EQ(storage.GetCertificates().ItemByName("ca1")->GetSubject(), "two");
@@ -234,6 +237,17 @@ TEST(VlStorage, LetsUsersInByPasswordOrKey) {
   EXPECT_EQ(directory.Open("secret").GetUsers().GetCount(), 1u);
 }
 
+TEST(VlStorage, LetsNobodyInWhoseUserCannotBeRead) {
+  TTemporaryStorage directory;
+  std::ofstream(directory.GetPath() / "anna.usr") << "no user";
+  TVlSSHClientInfo client;
+  client.UserName = "anna";
+  bool byPassword = true, byKey = true;
+  EXPECT_THROW(directory.Open().CheckUserPass(client, "Geheim", byPassword), EVlError);
+  EXPECT_THROW(directory.Open().CheckUserKey(client, *NewKey(), byKey), EVlError);
+  EXPECT_FALSE(byPassword || byKey);
+}
+
 TEST(VlStorage, RenamesNoUserOverAnother) {
   TTemporaryStorage directory;
   TVlFileStorage& storage = directory.Open();
@@ -245,6 +259,36 @@ TEST(VlStorage, RenamesNoUserOverAnother) {
   EXPECT_EQ(ErrorOf([&] { storage.GetUsers().Rename("anna", "berta"); }), seObjectAlreadyExists);
   EXPECT_EQ(directory.Open().GetUsers().ItemByName("berta")->HomePath, "/home/berta");
   EXPECT_NE(directory.Open().GetUsers().FindItem("anna"), nullptr);
+}
+
+// SHA-1 of "correct horse battery staple", as sha1sum has it
+constexpr std::string_view kPassword = "correct horse battery staple",
+                           kPasswordHash = "abf7aad6438836dbe526aa231abde2d0eef74d42";
+
+TEST(VlUser, KeepsItsPasswordWhenItIsSetAgain) {
+  TVlUser user;
+  user.Authentications = {TVlUserAuthentication::uaPassword};
+  user.SetPassword(kPassword);
+  user.SetPassword(user.GetPassword());
+  TVlSSHClientInfo client;
+  EXPECT_TRUE(user.CheckUserPass(client, kPassword));
+
+  user = TVlUser::ReadUserRecord(user.WriteUserRecord("anna", false), "anna");
+  user.SetPassword(user.GetPassword());
+  EXPECT_TRUE(user.CheckUserPass(client, kPassword));
+  EXPECT_FALSE(user.CheckUserPass(client, ""));
+}
+
+TEST(VlUser, LeavesNoPasswordInMemory) {
+  {
+    TVlUser user;
+    user.SetPassword(kPassword);
+    const TVlUser copy = user;
+    EXPECT_EQ(copy.GetHashPassword(), kPasswordHash);
+    user.SetPassword("another");
+  }
+  EXPECT_EQ(test::CountInHeap(kPassword.substr(kPassword.size() / 2)), 0);
+  EXPECT_EQ(test::CountInHeap(kPasswordHash.substr(kPasswordHash.size() / 2)), 0);
 }
 
 TEST(VlUser, IsReadFromTheFirstVersionOfItsRecord) {
