@@ -24,6 +24,7 @@ struct TVlTLSCertificateChain {
   std::vector<TCertificatePtr> Chain;  // the leaf first, a trusted root included
   std::string MissingCRLs = {};        // the addresses behind csCRLNotFound
 
+  TCertificatePtr GetLeaf() const { return Chain.empty() ? nullptr : Chain.front(); }
   // What to throw for those `errors` that are left of the status.
   EVlError MakeError(TVlCertificateStatusSet errors) const;
 

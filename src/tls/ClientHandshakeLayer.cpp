@@ -10,6 +10,7 @@
 #include "tls/extensions/KeyExchangeExtensions.h"
 #include "tls/extensions/ResumptionExtensions.h"
 #include "tls/extensions/VersionExtensions.h"
+#include "tls/handshake/RemoteCertificate.h"
 #include "tls/handshake/ServerAnswers.h"
 #include "tls/handshake/tls12/ClientHandshake12.h"
 #include "tls/handshake/tls13/ClientHandshake13.h"
@@ -60,7 +61,9 @@ void TClientHandshakeLayer::Renegotiate() {
 
 void TClientHandshakeLayer::OfferSession(const TVlSessionTrust& trust) {
   const bool isFirst = OwnVerifyData.empty();
-  offered_ = isFirst && CanResumeSession(Options, trust) ? &*Options.SessionInfo : nullptr;
+  const bool isOffered = isFirst && CanResumeSession(Options, trust) &&
+                         IsForgivenAgain(Options.SessionInfo->RemoteChain, Options);
+  offered_ = isOffered ? &*Options.SessionInfo : nullptr;
   SessionInfo = {};
   SessionInfo.Trust = trust;
   hello_.SessionId.clear();
@@ -232,10 +235,12 @@ void TClientHandshakeLayer::AcceptTls13() {
               TVlErrorCode::seIllegalKeyShareParameters);
   TTls13HandshakeProtocol& service = UseTls13();
   Resumed = IsTicketAccepted();
-  if (Resumed)
+  if (Resumed) {
     SessionInfo.RemoteCertificate = RemoteCertificate = offered_->RemoteCertificate;
-  else
+    SessionInfo.RemoteChain = offered_->RemoteChain;
+  } else {
     service.DeriveEarlySecret();
+  }
   version_ = std::make_unique<TClientHandshake13>(*this, service, std::move(share->Agreement));
   keyShares_.clear();
 }

@@ -4,6 +4,7 @@
 //   TVlSSLClient client;
 //   client.SetTarget({.HostName = "example.com", .Port = 443});
 //   client.AssignOptions(options);
+//   client.OnDownload = DownloadFile;  // of the HTTP library; else no revocation lists are fetched
 //   client.Connect();
 //   client.SetIsSecure(true);
 //   client.Write(...); client.ReadNoWait(...);
@@ -77,8 +78,9 @@ class TVlSSLClient final : public TSecureStream {
   void AssignOptions(const TVlSSLClientOptions& options);  // seClientOpened while secure
 
   // Downloads revocation lists: DownloadFile of the HTTP library, which stands above this one. They
-  // also come from the storage and from OnObtainCRL. Without any of the three, nobody finds out
-  // whether a certificate was revoked; else one whose list can't be had is refused.
+  // also come from the storage and from OnObtainCRL. Without any of the three, a revoked
+  // certificate is accepted like any other. With a storage or OnObtainCRL alone, a server is
+  // refused when its certificate names a list that they don't have.
   TDownload OnDownload;
   // What the transport of an enabled HTTP tunnel is made by.
   TVioFactory OnCreateTunnel;
@@ -87,7 +89,8 @@ class TVlSSLClient final : public TSecureStream {
   void InitSecureConnection(TDataEvents events);
 
   // The next handshake offers to go on with that session. It is made anew if the server declines,
-  // or if the options judge servers in another way than they did then.
+  // if the options judge servers in another way than they did then, or if another certificate would
+  // be shown. OnServerCertificateValidation is asked as for a new one, and must forgive the same.
   void SetSessionInfo(const TVlSSLSessionInfo& session);
   // seSourceConnectionNotSecure, seSourceSessionTicketAbsent
   void SetSessionFrom(const TVlSSLClient& other);

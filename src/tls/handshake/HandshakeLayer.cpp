@@ -188,9 +188,9 @@ void THandshakeLayer::ApplyKeys(bool forWriting) {
 }
 
 void THandshakeLayer::ProcessCertificate(THandshakeMessage& message) {
-  RemoteCertificate =
+  SessionInfo.RemoteChain =
       AcceptRemoteCertificate(service_->ReadCertificate(message), Options, GetProtocol());
-  SessionInfo.RemoteCertificate = RemoteCertificate;
+  SessionInfo.RemoteCertificate = RemoteCertificate = SessionInfo.RemoteChain.GetLeaf();
 }
 
 void THandshakeLayer::ProcessCertificateVerify(THandshakeMessage& message) {

@@ -1,6 +1,8 @@
 #include "tls/handshake/RemoteCertificate.h"
 
+#include <algorithm>
 #include <chrono>
+#include <utility>
 #include <vector>
 
 namespace vornask {
@@ -11,22 +13,23 @@ using enum TVlAlertDescription;
 using enum TVlCertificateStatus;
 
 // The owner has the last word, also where no certificate is there to judge.
-TVlCertificateStatusSet AskOwner(const TVlSecurityOptions& options, const TCertificatePtr& leaf,
-                                 std::span<const TCertificatePtr> chain,
-                                 TVlCertificateStatusSet errors) {
+TVlCertificateStatusSet AskOwner(const TVlSecurityOptions& options,
+                                 const TVlTLSCertificateChain& checked) {
+  TVlCertificateStatusSet errors = checked.Status;
   if (options.OnRemoteCertificateValidation)
-    options.OnRemoteCertificateValidation(leaf, chain, errors);
+    options.OnRemoteCertificateValidation(checked.GetLeaf(), checked.Chain, errors);
   errors.Remove(csValid);
   return errors;
 }
 
-TCertificatePtr AcceptMissingCertificate(const TVlSecurityOptions& options,
-                                         TVlSSLProtocol protocol) {
+TVlTLSCertificateChain AcceptMissingCertificate(const TVlSecurityOptions& options,
+                                                TVlSSLProtocol protocol) {
   if (!options.IsServer) SendAlert(adDecodeError, TVlErrorCode::sePeerCertificateNotReceived);
-  if (!AskOwner(options, nullptr, {}, {csOtherError}).IsEmpty())
+  const TVlTLSCertificateChain nothing = {.Status = {csOtherError}, .Chain = {}};
+  if (!AskOwner(options, nothing).IsEmpty())
     SendAlert(protocol == TVlSSLProtocol::spTls13 ? adCertificateRequired : adHandshakeFailure,
               TVlErrorCode::seCertificateNotValid);
-  return nullptr;
+  return nothing;
 }
 
 std::vector<TCertificatePtr> Import(std::span<const TByteView> encoded) {
@@ -69,23 +72,28 @@ TVlTLSCertificateChain CheckChain(std::span<const TCertificatePtr> chain,
   return result;
 }
 
-TCertificatePtr JudgeChain(std::span<const TCertificatePtr> chain,
-                           const TVlSecurityOptions& options) {
-  CheckKey(chain.front()->GetKey());
-  if (options.TrustRemoteCertificate ||
-      (options.OnRemoteCertificateCheckNeeded && !options.OnRemoteCertificateCheckNeeded()))
-    return chain.front();
-  const TVlTLSCertificateChain checked = CheckChain(chain, options);
-  const auto errors = AskOwner(options, chain.front(), chain, checked.Status);
-  if (!errors.IsEmpty()) throw EVlAlertError(adBadCertificate, checked.MakeError(errors));
-  return chain.front();
+bool IsCheckNeeded(const TVlSecurityOptions& options) {
+  return !options.TrustRemoteCertificate &&
+         (!options.OnRemoteCertificateCheckNeeded || options.OnRemoteCertificateCheckNeeded());
 }
+
+TVlTLSCertificateChain JudgeChain(std::span<const TCertificatePtr> chain,
+                                  const TVlSecurityOptions& options) {
+  CheckKey(chain.front()->GetKey());
+  if (!IsCheckNeeded(options)) return {.Status = {}, .Chain = {chain.front()}};
+  TVlTLSCertificateChain checked = CheckChain(chain, options);
+  const auto errors = AskOwner(options, checked);
+  if (!errors.IsEmpty()) throw EVlAlertError(adBadCertificate, checked.MakeError(errors));
+  return checked;
+}
+
+bool IsSame(const TCertificatePtr& a, const TCertificatePtr& b) { return a->IsEqual(*b); }
 
 }  // namespace
 
-TCertificatePtr AcceptRemoteCertificate(std::span<const TByteView> encoded,
-                                        const TVlSecurityOptions& options,
-                                        TVlSSLProtocol protocol) {
+TVlTLSCertificateChain AcceptRemoteCertificate(std::span<const TByteView> encoded,
+                                               const TVlSecurityOptions& options,
+                                               TVlSSLProtocol protocol) {
   if (encoded.empty()) return AcceptMissingCertificate(options, protocol);
   try {
     return JudgeChain(Import(encoded), options);
@@ -94,6 +102,21 @@ TCertificatePtr AcceptRemoteCertificate(std::span<const TByteView> encoded,
   } catch (const EVlError& error) {  // keys and extensions are read only when they are asked for
     throw EVlAlertError(adBadCertificate, error);
   }
+}
+
+bool IsForgivenAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options) {
+  auto& owner = options.OnRemoteCertificateValidation;
+  if (!owner || known.Chain.empty() || !IsCheckNeeded(options)) return true;
+  const TVlCertificateStatusSet answer = AskOwner(options, known);
+  owner = [owner, known, answer, isNew = true](const TCertificatePtr& leaf, auto chain,
+                                               TVlCertificateStatusSet& errors) mutable {
+    if (std::exchange(isNew, false) && errors == known.Status &&
+        std::ranges::equal(chain, known.Chain, IsSame))
+      errors = answer;
+    else
+      owner(leaf, chain, errors);
+  };
+  return answer.IsEmpty();
 }
 
 }  // namespace vornask

@@ -9,9 +9,15 @@
 
 namespace vornask {
 
-// `chain` is in DER, the leaf first; a server's list may be empty. Answers the leaf, or null when
-// the owner of the session forgives a client that shows none. Any other fault ends in its alert.
-TCertificatePtr AcceptRemoteCertificate(std::span<const TByteView> chain,
-                                        const TVlSecurityOptions& options, TVlSSLProtocol protocol);
+// `chain` is in DER, the leaf first; a server's list may be empty. Answers what the owner of the
+// session was asked about: the leaf alone where nobody wants a check, and nothing when he forgives
+// a client that shows none. Any other fault ends in its alert.
+TVlTLSCertificateChain AcceptRemoteCertificate(std::span<const TByteView> chain,
+                                               const TVlSecurityOptions& options,
+                                               TVlSSLProtocol protocol);
+
+// Whether the owner forgives a server what another session found. He isn't asked the same again
+// when the server then declines that session: he may have to ask people.
+bool IsForgivenAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options);
 
 }  // namespace vornask

@@ -1,12 +1,33 @@
 #include "tls/handshake/SecurityOptions.h"
 
+#include "crypto/CipherFactory.h"
+#include "pki/VlStorage.h"
+
 namespace vornask {
+namespace {
+
+// Of the certificates themselves: another storage may lie where the last one was.
+TBytes HashTrusted(const TTrustAnchors& trust) {
+  if (!trust.CACertificate && !trust.TrustedStorage) return {};
+  const auto hash = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA2_256);
+  if (trust.CACertificate) hash->TransformBlock(trust.CACertificate->GetRawData());
+  const std::size_t count =
+      trust.TrustedStorage ? trust.TrustedStorage->GetCertificates().GetCount() : 0;
+  for (std::size_t i = 0; i < count; ++i) {
+    try {
+      hash->TransformBlock(trust.TrustedStorage->GetCertificates().GetItem(i)->GetRawData());
+    } catch (const Exception&) {  // what can't be read isn't trusted either
+    }
+  }
+  return hash->TransformFinalBlock({});
+}
+
+}  // namespace
 
 TVlSessionTrust GetSessionTrust(const TVlSecurityOptions& options) {
   TVlSessionTrust trust;
   trust.HostName = options.HostName;
-  trust.CACertificate = options.Trust.CACertificate;
-  trust.TrustedStorage = options.Trust.TrustedStorage;
+  trust.TrustedCertificates = HashTrusted(options.Trust);
   for (const bool isSet :
        {options.IgnoreRemoteCertificateConstraints, options.IgnoreRemoteCertificateInsecurity,
         options.IgnoreRemoteCertificateValidity, options.TrustRemoteCertificate,
@@ -14,14 +35,12 @@ TVlSessionTrust GetSessionTrust(const TVlSecurityOptions& options) {
         static_cast<bool>(options.OnRemoteCertificateCheckNeeded),
         static_cast<bool>(options.OnRemoteCertificateValidation)})
     trust.Switches = static_cast<std::uint8_t>(trust.Switches << 1 | isSet);
-  if (options.OnGetCertificateChain) {
-    std::vector<TCertificatePtr> chain;
-    options.OnGetCertificateChain({}, chain);
-    if (!chain.empty()) {
-      const TByteView certificate = chain.front()->GetRawData();
-      trust.OwnCertificate.assign(certificate.begin(), certificate.end());
-    }
-  }
+  if (options.SessionInfo) trust.Authorities = options.SessionInfo->Trust.Authorities;
+  std::vector<TCertificatePtr> chain;
+  if (options.OnGetCertificateChain)
+    options.OnGetCertificateChain(
+        std::vector<TByteView>(trust.Authorities.begin(), trust.Authorities.end()), chain);
+  trust.SetOwnCertificate(chain);
   return trust;
 }
 

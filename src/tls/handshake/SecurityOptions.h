@@ -88,7 +88,8 @@ struct TVlSecurityOptions {
   }
 };
 
-// Under which conditions these options accept a client's server.
+// Under which conditions these options accept a client's server. If there is a session to resume,
+// its server asks for a certificate as it did then.
 TVlSessionTrust GetSessionTrust(const TVlSecurityOptions& options);
 
 }  // namespace vornask

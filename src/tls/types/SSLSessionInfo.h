@@ -3,12 +3,13 @@
 
 #include <chrono>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "crypto/Secret.h"
 #include "foundation/Bytes.h"
-#include "pki/VlCertificate.h"
+#include "pki/VlTLSCertificateChain.h"
 #include "tls/types/CipherSuites.h"
 #include "tls/types/VlSSLTypes.h"
 
@@ -26,11 +27,17 @@ struct TVlNewSessionTicket {
 // a certificate again, so it is offered only where these are the same.
 struct TVlSessionTrust {
   std::string HostName;
-  std::uint8_t Switches = 0;  // the options that forgive faults of a certificate, a bit for each
-  TCertificatePtr CACertificate;
-  const void* TrustedStorage = nullptr;
-  TBytes OwnCertificate;  // in DER; empty without one
+  std::uint8_t Switches = 0;   // the options that forgive faults of a certificate, a bit for each
+  TBytes TrustedCertificates;  // a digest of them all, but for the system's roots
+  // The names with which the server asked for a certificate, and the one that it was shown, or
+  // would have been if it had asked. All in DER; empty without any.
+  std::vector<TBytes> Authorities;
+  TBytes OwnCertificate;
 
+  void SetOwnCertificate(std::span<const TCertificatePtr> chain) {
+    const TByteView shown = chain.empty() ? TByteView() : chain.front()->GetRawData();
+    OwnCertificate.assign(shown.begin(), shown.end());
+  }
   bool operator==(const TVlSessionTrust&) const = default;
 };
 
@@ -39,6 +46,7 @@ struct TVlSSLSessionInfo {  // a value; copies share the certificate
   TVlSSLCipherAlgorithm CipherAlgorithm = TVlSSLCipherAlgorithm::caNone;
   TVlSSLProtocol Protocol = TVlSSLProtocol::spSsl3;
   TCertificatePtr RemoteCertificate;
+  TVlTLSCertificateChain RemoteChain;  // as the owner of the session was asked about it
   TVlSessionTrust Trust;
   TBytes SessionId;
   TSecretBytes MasterSecret;  // in TLS 1.3 the one for resumption

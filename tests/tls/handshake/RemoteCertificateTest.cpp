@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "../../pki/TestAuthority.h"
 #include "pubkey/SelfSignedCertificate.h"
 #include "tls/handshake/RemoteCertificate.h"
 
@@ -22,7 +23,7 @@ TBytes MakeCertificate(std::chrono::hours age) {
 TVlErrorCode Judge(const TVlSecurityOptions& options, const TBytes& certificate) {
   const TByteView chain[] = {certificate};
   try {
-    EXPECT_TRUE(AcceptRemoteCertificate(chain, options, TVlSSLProtocol::spTls12));
+    EXPECT_TRUE(AcceptRemoteCertificate(chain, options, TVlSSLProtocol::spTls12).GetLeaf());
   } catch (const EVlAlertError& error) {
     EXPECT_EQ(error.Alert, TVlAlertDescription::adBadCertificate);
     return error.ErrorCode;
@@ -54,6 +55,23 @@ TEST(RemoteCertificate, IsTrustedOnlyAsTheOptionsSay) {
   EXPECT_EQ(Judge(options, certificate), seSuccess);
 }
 
+// A peer may add whatever it likes to what it sends.
+TEST(RemoteCertificate, IsShownToTheOwnerWithTheChainThatWasChecked) {
+  const TRevocable made("localhost", "http://issuer.example/list.crl");
+  const TBytes leaf = DerOf(made.Leaf.Object.get()), foreign = MakeCertificate(1h);
+  TVlSecurityOptions options;
+  options.HostName = "localhost";
+  options.Trust.CACertificate = made.Root.Import();
+  std::vector<TBytes> shown;
+  options.OnRemoteCertificateValidation = [&](auto&, auto chain, auto&) {
+    for (const TCertificatePtr& certificate : chain)
+      shown.emplace_back(certificate->GetRawData().begin(), certificate->GetRawData().end());
+  };
+  const TByteView received[] = {leaf, foreign};
+  AcceptRemoteCertificate(received, options, TVlSSLProtocol::spTls12);
+  EXPECT_EQ(shown, (std::vector{leaf, DerOf(made.Root.Object.get())}));
+}
+
 TEST(RemoteCertificate, MustHaveAKeyThatCanBeRead) {
   TBytes certificate = MakeCertificate(1h);
   const TBytes ecPublicKey = {0x2A, 0x86, 0x48, 0xCE, 0x3D, 0x02, 0x01};
@@ -71,7 +89,7 @@ TEST(RemoteCertificate, MayBeMissingOnlyWhereTheOwnerOfAServerForgivesIt) {
   options.OnRemoteCertificateValidation = [](auto&, auto, TVlCertificateStatusSet& errors) {
     errors = {};
   };
-  EXPECT_EQ(AcceptRemoteCertificate({}, options, TVlSSLProtocol::spTls13), nullptr);
+  EXPECT_EQ(AcceptRemoteCertificate({}, options, TVlSSLProtocol::spTls13).GetLeaf(), nullptr);
 }
 
 }  // namespace
