@@ -181,6 +181,7 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
       if (!LeavesTables(RecordSet().GetCommand())) connection_->OutdateStatements();
     }
     state_ = TPythonCursorState::psExecuted;
+    hasExecuted_ = true;
   } catch (const std::exception&) {
     if (statement_) statement_->SQL.clear();  // the next execution starts afresh
     TFirstError unreported;

@@ -43,6 +43,7 @@ class TPythonCursor final : public TPythonDbObject {
   void CheckCanFetch() const;
 
   TPythonCursorState GetState() const { return state_; }
+  bool HasExecuted() const { return hasExecuted_; }  // ever, also once closed
   void Close();  // frees everything, whatever fails; the first failure is thrown
 
   TPythonInputSizes InputSizes;
@@ -82,6 +83,7 @@ class TPythonCursor final : public TPythonDbObject {
   std::unique_ptr<TPythonStatement> statement_;    // null until there is one, and once closed
   std::shared_ptr<const TPythonRowBuilder> rows_;  // of the current result
   TPythonCursorState state_ = TPythonCursorState::psNew;
+  bool hasExecuted_ = false;
   std::int64_t rowCount_ = -1;  // rows changed
   std::int64_t rowNumber_ = 0;  // of the next row to fetch
 };

@@ -262,7 +262,8 @@ PyObject* GetRowNumber(PyObject* object, void*) {
 }
 
 PyObject* GetLastRowId(PyObject* object, void*) {
-  return IsExecuted(Self(object).Cursor) ? PyLong_FromLong(-1) : NewRef(Py_None);
+  const TPythonCursor* cursor = Self(object).Cursor;
+  return cursor && cursor->HasExecuted() ? PyLong_FromLong(-1) : NewRef(Py_None);
 }
 
 // In the order of TPythonCursorRowType.

@@ -36,22 +36,22 @@ void CheckIsMoment(PyObject* object, PyTypeObject* type, const char* typeName) {
 }
 
 TVariant DateValue(PyObject* object) {
-  CheckIsMoment(object, DateType(), "date");
+  CheckIsMoment(object, DateType(), "datetime.date");
   const TSQLTimeStamp date = DateFields(object);
   return EncodeDate(date.Year, date.Month, date.Day);
 }
 
 TVariant TimeValue(PyObject* object) {
-  CheckIsMoment(object, TimeType(), "time");
+  CheckIsMoment(object, TimeType(), "datetime.time");
   const TSQLTimeStamp time = TimeFields(object);
   return EncodeTime(time.Hour, time.Minute, time.Second, static_cast<int>(time.Fractions / 1000));
 }
 
 TVariant DateTimeValue(PyObject* object) {
-  CheckIsMoment(object, DateTimeType(), "datetime");
+  CheckIsMoment(object, DateTimeType(), "datetime.datetime");
   const TSQLTimeStamp moment = DateTimeFields(object);
   if (!HasTimeZone(object)) return moment;
-  if (!HasFixedOffset(object)) FailValue("datetime");
+  if (!HasFixedOffset(object)) FailValue("datetime.datetime");
   TSQLTimeStampOffset value{moment};
   SetOffsetMinutes(value, GetOffsetMinutes(object));
   return value;

@@ -357,7 +357,7 @@ class ParameterTest(DatabaseTest):
         self.assertEqual(self.judge("SELECT * FROM t"), [("p1", "p2")])
         first, sets = [1, "x"], []
         sets += [first, Changing()]
-        self.assertFails(vornask.OperationalError, "cannot create value from the datetime object",
+        self.assertFails(vornask.OperationalError, "cannot create value from the datetime.datetime object",
                          self.cursor.executemany, insert, sets)
 
 
@@ -391,7 +391,10 @@ class StateTest(DatabaseTest):
         for use in (self.cursor.close, self.cursor.fetchone, self.cursor.cleartypecast,
                     self.cursor.setinputsizes):
             self.assertFails(vornask.InterfaceError, "the cursor already closed", use)
-        self.assertEqual((self.cursor.rowcount, self.cursor.rownumber), (-1, None))
+        self.assertEqual((self.cursor.rowcount, self.cursor.rownumber, self.cursor.lastrowid), (-1, None, -1))
+        unused = self.connection.cursor()
+        unused.close()
+        self.assertIsNone(unused.lastrowid)
 
     def test_a_value_that_cannot_be_read_names_its_column(self):
         self.cursor.execute("CREATE TABLE t (a INTEGER, b INTEGER)")

@@ -162,7 +162,7 @@ class ValueTest(DatabaseTest):
             pass
 
         missing = Missing(1, 1, 1)
-        self.assertFails(vornask.Error, "cannot create value from the datetime object",
+        self.assertFails(vornask.Error, "cannot create value from the datetime.datetime object",
                          self.roundtrip, "TIMESTAMP", missing)
         moment = Moment(2024, 2, 29, 12)
         self.assertEqual(self.roundtrip("TIMESTAMP", moment), moment)
