@@ -120,14 +120,15 @@ bool IsNotFinite(const Cell& value) {
 }
 
 // That the word may stand in a name or a text does no harm.
-bool MaybeUnion(const Statement& statement) {
+bool MaybeUnion(const Statement& statement, const Limits& limits) {
   if (sqlite3_strlike("%union%", sqlite3_sql(statement.Get()), 0) == 0) return true;
   if (!statement.ReadsView()) return false;
   Statement views(statement.GetDatabase(),
                   "SELECT 1 FROM (SELECT type, sql FROM sqlite_master UNION ALL "
                   "SELECT type, sql FROM sqlite_temp_master) "
-                  "WHERE type = 'view' AND sql LIKE '%union%'");
-  return !views.Next(Limits()).empty();
+                  "WHERE type = 'view' AND sql LIKE '%union%'",
+                  limits);
+  return !views.Next(limits).empty();
 }
 
 std::string TextOrEmpty(const char* text) { return text ? text : ""; }
@@ -213,13 +214,13 @@ bool Fits(const Cell& value, DbType type) {
   }
 }
 
-std::vector<ColumnInfo> DescribeColumns(const Statement& statement) {
+std::vector<ColumnInfo> DescribeColumns(const Statement& statement, const Limits& limits) {
   if (statement.ColumnCount() == 0) return {};
   sqlite3_stmt* compiled = statement.Get();
   sqlite3* database = statement.GetDatabase()->Get();
   // SQLite declares the columns of a union as one of its queries has them, while the others may add
   // fractions or texts.
-  const bool maybeUnion = MaybeUnion(statement);
+  const bool maybeUnion = MaybeUnion(statement, limits);
   std::vector<ColumnInfo> columns;
   for (int i = 0; i < statement.ColumnCount(); ++i) {
     ColumnInfo column;

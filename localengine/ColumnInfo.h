@@ -19,6 +19,7 @@
 namespace vornask::local_engine {
 
 class Statement;
+struct Limits;
 
 // The numbers of the engine's types, for columns and parameters.
 enum class DbType : std::int32_t {
@@ -73,6 +74,6 @@ struct ColumnInfo : DeclaredType {
 };
 
 // Describes the columns of a statement as far as that is possible without their values.
-std::vector<ColumnInfo> DescribeColumns(const Statement& statement);
+std::vector<ColumnInfo> DescribeColumns(const Statement& statement, const Limits& limits);
 
 }  // namespace vornask::local_engine

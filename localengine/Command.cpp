@@ -143,7 +143,7 @@ std::shared_ptr<Statement> Command::Compile() {
     if (!LeavesTables(text_)) connection_->DropStatements();
   }
   auto statement = std::make_shared<Statement>(
-      database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_);
+      database, type_ == kTableDirect ? "SELECT * FROM " + QuoteName(text_) : text_, *limits_);
   // What neither writes nor answers may be a savepoint, to be refused once the transaction is over.
   const bool isKept = !statement->ReadOnly() || statement->ColumnCount() > 0;
   statement_ = isKept ? statement : nullptr;

@@ -16,7 +16,7 @@ constexpr std::int32_t kReadCommitted = 4096;
 constexpr std::int32_t kIsolationLevels[] = {-1, 16, 256, kReadCommitted, 65536, 1048576, 16777216};
 
 void Run(const std::shared_ptr<Database>& database, const char* sql, const Limits& limits) {
-  Statement(database, sql).Next(limits);
+  Statement(database, sql, limits).Next(limits);
 }
 
 // "https://myorg.crm4.dynamics.com/", with or without what stands around the host's name.
@@ -27,7 +27,7 @@ bool IsOrganisation(std::string_view server) {
 }
 
 std::string JournalMode(const std::shared_ptr<Database>& database, const Limits& limits) {
-  Statement mode(database, "PRAGMA journal_mode");
+  Statement mode(database, "PRAGMA journal_mode", limits);
   std::string built;
   return std::string(ToText(mode.Next(limits)[0], built));
 }

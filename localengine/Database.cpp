@@ -110,7 +110,8 @@ Database::Database(const std::string& address) {
       [](void* self, int attempts) {
         auto& database = *static_cast<Database*>(self);
         database.isBlockedHere_ = database.WaitsForThisProcess();
-        if (database.isBlockedHere_ || database.MustStop()) return 0;
+        const bool mayWait = database.running_ && !database.isBlockedHere_;
+        if (!mayWait || database.MustStop()) return 0;
         std::this_thread::sleep_for(std::chrono::milliseconds(std::min(attempts + 1, 25)));
         return 1;
       },
@@ -154,18 +155,29 @@ bool Database::MustStop() {
   return now >= *deadline_;
 }
 
-bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
+template <class Call>
+int Database::CallWithin(const Limits& limits, Call call) {
   CheckCancelled(limits);
   running_ = &limits;
   isBlockedHere_ = false;
   deadline_.reset();
-  const int result = sqlite3_step(statement);
+  const int result = call();
   running_ = nullptr;
   if (result != SQLITE_ROW) NoteLock();
-  if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
+  if (result == SQLITE_OK || result == SQLITE_ROW || result == SQLITE_DONE) return result;
   if (result == SQLITE_INTERRUPT)
     throw Interrupted(limits.cancelled ? kCancelled : "Timeout expired.");
   Fail();
+}
+
+bool Database::Step(sqlite3_stmt* statement, const Limits& limits) {
+  return CallWithin(limits, [&] { return sqlite3_step(statement); }) == SQLITE_ROW;
+}
+
+Compiled Database::Compile(const char* text, const Limits& limits, const char** rest) {
+  sqlite3_stmt* compiled = nullptr;
+  CallWithin(limits, [&] { return sqlite3_prepare_v2(Get(), text, -1, &compiled, rest); });
+  return Compiled(compiled);
 }
 
 void Database::NoteLock() {
@@ -174,14 +186,20 @@ void Database::NoteLock() {
   if (!keepsLock) lock_ = sqlite3_txn_state(Get(), "main");
 }
 
+bool Database::CompilesToNothing(const char* text, const Limits& limits) {
+  try {
+    return !Compile(text, limits);
+  } catch (const Interrupted&) {
+    throw;
+  } catch (const Exception&) {
+    return false;
+  }
+}
+
 void Database::RunTransaction(const char* sql, const Limits& limits) {
   Compiled& kept = transactionStatements_[sql];
   Compiled statement = std::move(kept);  // after a failure it ends, lest it count as running
-  if (!statement) {
-    sqlite3_stmt* compiled = nullptr;
-    if (sqlite3_prepare_v2(Get(), sql, -1, &compiled, nullptr) != SQLITE_OK) Fail();
-    statement.reset(compiled);
-  }
+  if (!statement) statement = Compile(sql, limits);
   Step(statement.get(), limits);
   sqlite3_reset(statement.get());
   kept = std::move(statement);
@@ -196,16 +214,10 @@ void Database::Fail() const {
   throw Exception(sqlite3_errmsg(Get()));
 }
 
-Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
+Statement::Statement(std::shared_ptr<Database> database, const std::string& sql,
+                     const Limits& limits)
     : database_(std::move(database)) {
   RefuseZeroCharacter(sql);
-  const auto compile = [this](const char* text, Compiled& statement, const char*& rest) {
-    sqlite3_stmt* compiled = nullptr;
-    const int result = sqlite3_prepare_v2(database_->Get(), text, -1, &compiled, &rest);
-    statement.reset(compiled);
-    database_->NoteLock();  // a virtual table reads from the file when it is first named
-    return result == SQLITE_OK;
-  };
   const char* rest = nullptr;
   database_->TakeViewRead();
   std::string replaced;
@@ -214,12 +226,11 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
   if (hasMany || sql.find(":\"") != std::string::npos)
     replaced = ReplaceParameters(sql, hasMany, names);
   const std::string& known = replaced.empty() ? sql : replaced;
-  if (!compile(known.c_str(), statement_, rest)) database_->Fail();
+  statement_ = database_->Compile(known.c_str(), limits, &rest);
   if (!statement_) throw Exception("The command text holds no statement.");
   readsView_ = database_->TakeViewRead();
   // What follows may be blanks and comments, which compile to nothing.
-  Compiled second;
-  if (!compile(rest, second, rest) || second)
+  if (!database_->CompilesToNothing(rest, limits))
     throw Exception("Only one statement can run at a time.");
   changesRows_ = !ReadOnly() && IsRowChange(sql);
   auto nameless = names.begin();
@@ -229,11 +240,11 @@ Statement::Statement(std::shared_ptr<Database> database, const std::string& sql)
   }
 }
 
-const std::vector<ColumnInfo>& Statement::Columns() {
+const std::vector<ColumnInfo>& Statement::Columns(const Limits& limits) {
   const int recompiled = sqlite3_stmt_status(Get(), SQLITE_STMTSTATUS_REPREPARE, 0);
   if (std::exchange(describedAfter_, recompiled) != recompiled) {
     readsView_ |= database_->TakeViewRead();  // a view may stand where there was a table
-    columns_ = DescribeColumns(*this);
+    columns_ = DescribeColumns(*this, limits);
   }
   return columns_;
 }

@@ -61,8 +61,12 @@ class Database {
   // host's threads may take turns, so that the one that could end it waits for this one.
   bool Step(sqlite3_stmt* statement, const Limits& limits);
 
-  // To call after whatever may have locked the file, so that others of this process know.
-  void NoteLock();
+  // Compiles the first statement of the text, which reads from the file what tables there are.
+  // Null for blanks and comments; `rest` becomes what follows the statement.
+  Compiled Compile(const char* text, const Limits& limits, const char** rest = nullptr);
+
+  // Whether the text holds nothing but blanks and comments.
+  bool CompilesToNothing(const char* text, const Limits& limits);
 
   // Runs BEGIN, COMMIT or ROLLBACK, which stays compiled for the next transaction.
   void RunTransaction(const char* sql, const Limits& limits);
@@ -78,6 +82,10 @@ class Database {
     void operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
   };
 
+  // The result of a call into SQLite that reads from the file. Only here does one wait for locks.
+  template <class Call>
+  int CallWithin(const Limits& limits, Call call);
+  void NoteLock();  // after whatever may have locked the file, so that others of this process know
   bool MustStop();
   bool WaitsForThisProcess() const;
 
@@ -85,16 +93,16 @@ class Database {
   std::map<std::string, Compiled> transactionStatements_;
   std::string file_;                        // empty for a database in memory
   std::atomic<int> lock_{SQLITE_TXN_NONE};  // of the open transaction
-  bool isBlockedHere_ = false;              // by a transaction of this process, at the last step
+  bool isBlockedHere_ = false;              // by a transaction of this process, at the last call
   bool viewRead_ = false;
-  const Limits* running_ = nullptr;  // of the step that runs now
+  const Limits* running_ = nullptr;  // of the call that runs now
   std::optional<std::chrono::steady_clock::time_point> deadline_;
 };
 
 class Statement {
  public:
   // Compiles the one statement that the text holds.
-  Statement(std::shared_ptr<Database> database, const std::string& sql);
+  Statement(std::shared_ptr<Database> database, const std::string& sql, const Limits& limits);
 
   const std::shared_ptr<Database>& GetDatabase() const { return database_; }
   sqlite3_stmt* Get() const { return statement_.get(); }
@@ -106,7 +114,7 @@ class Statement {
 
   int ColumnCount() const { return sqlite3_column_count(Get()); }
   // What is known without the values. SQLite notices a changed table at the first Next().
-  const std::vector<ColumnInfo>& Columns();
+  const std::vector<ColumnInfo>& Columns(const Limits& limits);
   bool ReadOnly() const { return sqlite3_stmt_readonly(Get()) != 0; }
   bool ReadsView() const { return readsView_; }
   bool ChangesRows() const { return changesRows_; }  // INSERT, UPDATE, DELETE or REPLACE

@@ -55,7 +55,7 @@ std::span<const Cell> StatementRows::Next() {
   const auto row = Step();
   if (columns_) return row;
   // Not before the first step: it is then that SQLite notices a changed table.
-  columns_ = &statement_->Columns();
+  columns_ = &statement_->Columns(*limits_);
   for (std::size_t i = 0; i < row.size(); ++i) {
     if (!FollowsValues(i, row[i])) continue;
     KeepResult(row);
@@ -104,7 +104,7 @@ void StatementRows::KeepResult(std::span<const Cell> row) {
 
 StatementDescription::StatementDescription(const std::shared_ptr<Statement>& statement,
                                            const std::shared_ptr<const Limits>& limits)
-    : columns_(statement->Columns()) {
+    : columns_(statement->Columns(*limits)) {
   if (!statement->ReadOnly() || !NeedValues(columns_)) return;  // a change must not happen twice
   try {
     StatementRows trial(statement, limits);

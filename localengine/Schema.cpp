@@ -111,7 +111,7 @@ std::shared_ptr<DataTable> ReadSchema(const std::shared_ptr<Database>& database,
     throw Exception("There are too many restrictions for '" + collection + "'.");
   std::string sql(kTables);
   sql.append(found->source).append(found->selection);
-  const auto statement = std::make_shared<Statement>(database, sql);
+  const auto statement = std::make_shared<Statement>(database, sql, limits);
   for (std::size_t i = 0; i < restrictions.size(); ++i)
     statement->Bind(static_cast<int>(i) + 1, std::string_view(restrictions[i]));
   StatementRows rows(statement, std::make_shared<Limits>(limits.time));

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <thread>
 
 #include "EngineTest.h"
@@ -163,6 +164,25 @@ TEST_F(ConnectionTest, AWriterWaitsForALockAsLongAsItsCommandMay) {
   EXPECT_EQ(affected, 1);
   commit.join();
   sqlite3_close(stranger);
+}
+
+TEST_F(ConnectionTest, AFirstStatementWaitsNoLonger) {
+  Run("CREATE TABLE t (a)", OpenFile());
+  const Handle command = Command("SELECT a FROM t", OpenFile());
+  sqlite3* stranger = nullptr;
+  ASSERT_EQ(sqlite3_open(File().c_str(), &stranger), SQLITE_OK);
+  ASSERT_EQ(sqlite3_exec(stranger, "BEGIN EXCLUSIVE", nullptr, nullptr, nullptr), SQLITE_OK);
+  std::promise<void> failed;
+  std::thread release([&, hasFailed = failed.get_future()] {
+    hasFailed.wait_for(std::chrono::seconds(20));
+    sqlite3_close(stranger);
+  });
+  ASSERT_EQ(Engine().SetCommandTimeout(command, 1), 0);
+  EXPECT_EQ(Engine().PrepareCommand(command), kFailure);
+  EXPECT_EQ(Error(command), "database is locked");
+  failed.set_value();
+  release.join();
+  EXPECT_EQ(Engine().PrepareCommand(command), 0) << Error(command);
 }
 
 TEST_F(ConnectionTest, AWriterDoesNotWaitForItsOwnProcess) {
