@@ -26,16 +26,18 @@ std::string QuoteName(const std::string& name) {
 
 // Whoever begins a transaction by a statement has none on the connection that could be committed:
 // its changes would be lost with the connection.
-void RefuseTransactions(std::string_view sql, bool inTransaction) {
+void RefuseTransactions(std::string_view sql, const Connection& connection) {
   TSQLParser parser(sql);
   parser.SkipComments = true;
   const int first = parser.GetNext();
   // A savepoint outside a transaction begins one.
-  const bool isBegin = first == lxBEGIN || (first == lxSAVEPOINT && !inTransaction);
+  const bool isBegin =
+      first == lxBEGIN || (first == lxSAVEPOINT && !connection.GetDatabase()->InTransaction());
   const bool isEnd = first == lxCOMMIT || first == lxEND || first == lxROLLBACK;
   if (!isBegin && !isEnd) return;
   for (int code = first; code != lxEnd; code = parser.GetNext())
     if (code == lxTO) return;  // back to a savepoint
+  connection.RequireTransaction();
   throw Exception(
       "Transactions don't begin and end by a statement: turn autocommit off, and end them with "
       "commit() or rollback().");
@@ -139,7 +141,7 @@ std::shared_ptr<Statement> Command::Compile() {
   if (type_ == kText) {
     statement_ = connection_->TakeStatement(text_);
     if (statement_) return statement_;
-    RefuseTransactions(text_, database->InTransaction());
+    RefuseTransactions(text_, *connection_);
     if (!LeavesTables(text_)) connection_->DropStatements();
   }
   auto statement = std::make_shared<Statement>(

@@ -123,8 +123,9 @@ class TransactionTest(DatabaseTest):
         self.cursor.execute("INSERT INTO u VALUES (1)")
         undoing = "INSERT OR ROLLBACK INTO u VALUES (1)"
         self.assertFails(vornask.OperationalError, "UNIQUE", self.cursor.execute, undoing)
-        for function, *arguments in ((self.cursor.execute, "INSERT INTO u VALUES (2)"), (self.connection.commit,)):
-            self.assertFails(vornask.OperationalError, "rollback()", function, *arguments)
+        for function, *arguments in ((self.cursor.execute, "INSERT INTO u VALUES (2)"),
+                                     (self.cursor.execute, "SAVEPOINT s"), (self.connection.commit,)):
+            self.assertFails(vornask.OperationalError, "undone the whole transaction", function, *arguments)
         self.connection.rollback()
         self.cursor.execute("INSERT INTO u VALUES (3)")
         self.connection.commit()
