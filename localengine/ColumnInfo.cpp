@@ -202,7 +202,7 @@ bool Fits(const Cell& value, DbType type) {
       return Converts<ToDouble>(value);
     case DbType::DateTime:
     case DbType::DateTime2:
-      return Converts<ToMoment>(value, [](const Moment& moment) { return moment.zone == 0; });
+      return Converts<ToMoment>(value, [](const Moment& moment) { return !moment.hasZone; });
     case DbType::Date:
     case DbType::Time:
     case DbType::DateTimeOffset:

@@ -125,9 +125,8 @@ bool DataReader::UnusualBoolean(std::int32_t i) const {
 }
 
 // A column of times without offsets would lose it.
-std::int64_t DataReader::ZonedTicks(std::int32_t i) const {
+void DataReader::CheckKeepsZone(std::int32_t i) const {
   if (!Fits(Field(i), ColumnAt(i).type)) throw Exception("The time has an offset from UTC.");
-  return Time(i).ticks;
 }
 
 }  // namespace vornask::local_engine

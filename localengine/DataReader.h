@@ -53,7 +53,9 @@ class DataReader {
   double GetFieldAsDateTime(std::int32_t i) const { return TicksToDays(GetFieldAsCharpTicks(i)); }
   std::int64_t GetFieldAsCharpTicks(std::int32_t i) const {
     const Moment time = Time(i);
-    return time.zone == 0 ? time.ticks : ZonedTicks(i);
+    if (time.hasZone) [[unlikely]]
+      CheckKeepsZone(i);
+    return time.ticks;
   }
   double GetFieldAsUtcDateTime(std::int32_t i) const { return TicksToDays(Time(i).UtcTicks()); }
   std::int64_t GetFieldAsUtcCharpTicks(std::int32_t i) const { return Time(i).UtcTicks(); }
@@ -104,7 +106,7 @@ class DataReader {
   }
   [[noreturn]] void NoField(std::int32_t i) const;
   bool UnusualBoolean(std::int32_t i) const;
-  std::int64_t ZonedTicks(std::int32_t i) const;
+  void CheckKeepsZone(std::int32_t i) const;
   Moment Time(std::int32_t i) const { return ToMoment(Field(i)); }
 
   std::unique_ptr<RowSource> source_;  // null once closed

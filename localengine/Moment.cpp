@@ -103,7 +103,8 @@ bool ReadMoment(Scanner text, Moment& moment) {
   }
   if (!ReadClock(text, moment.ticks)) return false;
   text.Skip(' ');
-  return text.AtEnd() || (ReadZone(text, moment.zone) && text.AtEnd());
+  moment.hasZone = !text.AtEnd();
+  return !moment.hasZone || (ReadZone(text, moment.zone) && text.AtEnd());
 }
 
 void CheckTicks(std::int64_t ticks) {
@@ -176,11 +177,11 @@ std::string FormatDateTime(std::int64_t ticks) {
   return text;
 }
 
-std::string FormatMoment(const Moment& moment) {
-  const int minutes = std::abs(moment.zone);
+std::string FormatMoment(std::int64_t ticks, std::int32_t zone) {
+  const int minutes = std::abs(zone);
   if (minutes > kWidestZone) throw Exception("The time-zone offset is wider than 14 hours.");
-  std::string text = FormatDateTime(moment.ticks);
-  text += moment.zone < 0 ? '-' : '+';
+  std::string text = FormatDateTime(ticks);
+  text += zone < 0 ? '-' : '+';
   AppendNumber<2>(text, minutes / 60);
   text += ':';
   AppendNumber<2>(text, minutes % 60);

@@ -7,13 +7,14 @@
 
 namespace vornask::local_engine {
 
-// The clock time at a place, and how many minutes that clock is ahead of UTC.
+// The clock time at a place, and how many minutes that clock is ahead of UTC, if that was told.
 struct Moment {
   std::int64_t ticks = 0;
   std::int32_t zone = 0;
+  bool hasZone = false;
 
   std::int64_t UtcTicks() const;
-  bool IsDate() const;  // at midnight, without an offset
+  bool IsDate() const;  // at midnight, with no offset but that of UTC
 };
 
 // "2024-02-29 13:05:07.1234567", with "T", a shorter fraction, no clock or no date (then the day is
@@ -25,7 +26,7 @@ Moment ParseMoment(std::string_view text);
 std::string FormatDate(std::int64_t ticks);
 std::string FormatTime(std::int64_t ticks);
 std::string FormatDateTime(std::int64_t ticks);
-std::string FormatMoment(const Moment& moment);  // with its zone
+std::string FormatMoment(std::int64_t ticks, std::int32_t zone);
 
 // Days since 1899-12-30; before that day the fraction still counts forward from midnight.
 double TicksToDays(std::int64_t ticks);

@@ -95,7 +95,7 @@ class Parameter {
     return {time.ticks, time.zone};
   }
   void SetParameterAsCharpTicksOffset(std::int64_t value, std::int32_t zone) {
-    value_ = FormatMoment({value, zone});
+    value_ = FormatMoment(value, zone);
   }
 
   std::string_view GetParameterAsAnsiString() const { return ToText(GetValue(), built_); }

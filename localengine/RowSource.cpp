@@ -12,15 +12,18 @@ struct Kinds {
   DbType type;  // the declared one, or a wider one for dates and times
   bool fit;
   bool inUnion;  // whose other queries may have more than the declared type
+  bool hasZone = false;
 
   explicit Kinds(const ColumnInfo& column)
       : type(column.type),
         fit(column.declared),
         inUnion(column.declared && column.typeFollowsValues) {}
   void Add(const Cell& value) {
-    if (fit && inUnion && type == DbType::Date && !IsNull(value) && Fits(value, type) &&
-        !ToMoment(value).IsDate())
-      type = DbType::DateTime;
+    if (fit && inUnion && type == DbType::Date && !IsNull(value) && Fits(value, type)) {
+      const Moment moment = ToMoment(value);
+      hasZone |= moment.hasZone;
+      if (!moment.IsDate()) type = hasZone ? DbType::DateTimeOffset : DbType::DateTime;
+    }
     if (fit && !Fits(value, type)) {
       if (type == DbType::DateTime || type == DbType::DateTime2) type = DbType::DateTimeOffset;
       fit = Fits(value, type);

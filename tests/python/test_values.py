@@ -124,7 +124,7 @@ class ValueTest(DatabaseTest):
         reader = self.connection.cursor()
         for declared in ("DATETIME", "TEXT DateTime2"):
             self.roundtrip(declared, noon)
-            for added, expected in ((universal, [noon, noon]), (aware, [universal, universal, aware])):
+            for added, expected in ((universal, [universal, universal]), (aware, [universal, universal, aware])):
                 self.cursor.execute("INSERT INTO t VALUES (?)", (added,))
                 for order in (1, -1):
                     rows = reader.execute(f"SELECT a FROM t ORDER BY {order} * rowid").fetchall()
