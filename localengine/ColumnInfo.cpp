@@ -166,6 +166,10 @@ std::optional<DeclaredType> ParseDeclaredType(std::string_view declared) {
   return result;
 }
 
+DbType WithOffset(DbType type) {
+  return type == DbType::DateTime || type == DbType::DateTime2 ? DbType::DateTimeOffset : type;
+}
+
 bool Fits(const Cell& value, DbType type) {
   if (IsNull(value)) return true;
   const bool isText = std::holds_alternative<std::string_view>(value);

@@ -60,6 +60,9 @@ struct DeclaredType {
 
 std::optional<DeclaredType> ParseDeclaredType(std::string_view declared);
 
+// The type for times of this type once some have an offset from UTC, which a DATE or TIME may lose.
+DbType WithOffset(DbType type);
+
 // Whether a host that asks for the type gets the value unchanged.
 bool Fits(const Cell& value, DbType type);
 

@@ -126,7 +126,8 @@ bool DataReader::UnusualBoolean(std::int32_t i) const {
 
 // A column of times without offsets would lose it.
 void DataReader::CheckKeepsZone(std::int32_t i) const {
-  if (!Fits(Field(i), ColumnAt(i).type)) throw Exception("The time has an offset from UTC.");
+  const DbType type = ColumnAt(i).type;
+  if (type != WithOffset(type)) throw Exception("The time has an offset from UTC.");
 }
 
 }  // namespace vornask::local_engine

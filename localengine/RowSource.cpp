@@ -25,7 +25,7 @@ struct Kinds {
       if (!moment.IsDate()) type = hasZone ? DbType::DateTimeOffset : DbType::DateTime;
     }
     if (fit && !Fits(value, type)) {
-      if (type == DbType::DateTime || type == DbType::DateTime2) type = DbType::DateTimeOffset;
+      type = WithOffset(type);
       fit = Fits(value, type);
     }
     integer |= std::holds_alternative<std::int64_t>(value);
@@ -60,7 +60,7 @@ std::span<const Cell> StatementRows::Next() {
   // Not before the first step: it is then that SQLite notices a changed table.
   columns_ = &statement_->Columns(*limits_);
   for (std::size_t i = 0; i < row.size(); ++i) {
-    if (!FollowsValues(i, row[i])) continue;
+    if (!FollowsValues(i, row[i]) || TakeOffset(i, row[i])) continue;
     KeepResult(row);
     return kept_->Next();
   }
@@ -82,6 +82,20 @@ bool StatementRows::FollowsValues(std::size_t column, const Cell& first) const {
   const ColumnInfo& info = (*columns_)[column];
   return info.typeFollowsValues || !Fits(first, info.type) || statement_->IsMixed() ||
          !statement_->ReadOnly();
+}
+
+// A first time with an offset stands for a column of them, which needn't be kept: times without one
+// fit in too.
+bool StatementRows::TakeOffset(std::size_t column, const Cell& first) {
+  const ColumnInfo& info = (*columns_)[column];
+  const DbType type = WithOffset(info.type);
+  const bool decidesAlone =
+      !info.typeFollowsValues && !statement_->IsMixed() && statement_->ReadOnly();
+  if (!decidesAlone || type == info.type || !Fits(first, type)) return false;
+  if (columns_ != &typedColumns_) typedColumns_ = *columns_;
+  columns_ = &typedColumns_;
+  typedColumns_[column].type = type;
+  return true;
 }
 
 void StatementRows::KeepResult(std::span<const Cell> row) {

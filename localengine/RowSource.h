@@ -50,12 +50,13 @@ class StatementRows : public RowSource {
  private:
   std::span<const Cell> Step();
   bool FollowsValues(std::size_t column, const Cell& first) const;
+  bool TakeOffset(std::size_t column, const Cell& first);
   void KeepResult(std::span<const Cell> row);
 
   std::shared_ptr<Statement> statement_;
   std::shared_ptr<const Limits> limits_;
   const std::vector<ColumnInfo>* columns_ = nullptr;
-  std::vector<ColumnInfo> typedColumns_;  // where a type follows the values
+  std::vector<ColumnInfo> typedColumns_;  // where a type follows the first value or all of them
   std::optional<RowBuffer> kept_;
   bool ended_ = false;
   std::int32_t recordsAffected_ = -1;

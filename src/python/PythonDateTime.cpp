@@ -64,6 +64,7 @@ PyObject* NewDateTime(int year, int month, int day, int hour, int minute, int se
 }
 
 PyObject* NewTimeZone(int minutes) {
+  if (minutes == 0) return NewRef(PyDateTime_TimeZone_UTC);
   const PyRef offset(PyDelta_FromDSU(0, minutes * 60, 0));
   return offset ? PyTimeZone_FromOffset(offset.Get()) : nullptr;
 }
