@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <functional>
 #include <iterator>
 #include <ranges>
 #include <span>
@@ -56,17 +57,17 @@ class TCRLProvider {
     const std::vector<std::string> own = GetAddresses(point),
                                    all = GetFullListAddresses(certificate);
     const bool isFullList = std::ranges::find_first_of(own, all) != own.end();
-    if (TCRLPtr kept = update ? nullptr : FindKept(isFullList ? all : own, issuer)) return kept;
     // Another list of the issuer is none to keep: it would hide the one that is wanted.
-    const auto isWanted = [&](const TVlCRL& list) {
+    const TIsWanted isWanted = [&](const TVlCRL& list) {
       return list.CoversCertificate(certificate, {point, {}, {}}) &&
-             !(isFullList && list.GetIsDelta());
+             !(isFullList && list.GetIsDelta()) && IsGenuine(list, issuer);
     };
+    if (TCRLPtr kept = update ? nullptr : FindKept(isFullList ? all : own, isWanted)) return kept;
     TCRLPtr newest;  // an expired one is better than none
     for (const std::string& url : own) {
       const bool isLast = !sources_.OnObtainCRL && !all.empty() && url == all.back();
       TCRLPtr list = Download(url, issuer, isLast ? 1 : 2);
-      if (list && isWanted(*list)) list = KeepNewest(url, issuer, list, isWanted);
+      if (list && isWanted(*list)) list = KeepNewest(url, list, isWanted);
       if (list && (!newest || list->GetThisUpdate() >= newest->GetThisUpdate())) newest = list;
       if (newest && !HasExpired(*newest)) return newest;
     }
@@ -76,6 +77,8 @@ class TCRLProvider {
   }
 
  private:
+  using TIsWanted = std::function<bool(const TVlCRL& list)>;
+
   static bool IsGenuine(const TVlCRL& list, const TVlCertificate* issuer) {
     return !issuer || list.VerifySignedBy(*issuer);
   }
@@ -88,21 +91,21 @@ class TCRLProvider {
     return list.GetNextUpdate() && *list.GetNextUpdate() < sources_.Now();
   }
 
-  static TCRLPtr Find(TVlStorage* storage, const std::string& name, const TVlCertificate* issuer) {
+  static TCRLPtr Find(TVlStorage* storage, const std::string& name, const TIsWanted& isWanted) {
     try {
       const TCRLPtr list = storage ? storage->GetCRLs().FindItem(name) : nullptr;
-      return list && IsGenuine(*list, issuer) ? list : nullptr;
+      return list && isWanted(*list) ? list : nullptr;
     } catch (const Exception&) {  // a file that can't be read is written anew
       return nullptr;
     }
   }
 
   // The newest: an older one that holds longer may be from before a revocation.
-  TCRLPtr FindKept(std::span<const std::string> urls, const TVlCertificate* issuer) const {
+  TCRLPtr FindKept(std::span<const std::string> urls, const TIsWanted& isWanted) const {
     TCRLPtr best;
     for (const std::string& url : urls) {
       for (TVlStorage* const storage : {sources_.Storage, sources_.Cache}) {
-        const TCRLPtr list = Find(storage, GetCacheName(url), issuer);
+        const TCRLPtr list = Find(storage, GetCacheName(url), isWanted);
         if (list && (!best || TimesOf(*list) > TimesOf(*best))) best = list;
       }
     }
@@ -126,12 +129,13 @@ class TCRLProvider {
     return list && IsGenuine(*list, issuer) ? list : nullptr;
   }
 
-  // Whoever answers could send an earlier list than the one that we have: that stays then.
-  template <class IsWanted>
-  TCRLPtr KeepNewest(const std::string& url, const TVlCertificate* issuer, const TCRLPtr& list,
-                     const IsWanted& isWanted) const {
-    const TCRLPtr kept = FindKept({&url, 1}, issuer);
-    if (kept && isWanted(*kept) && list->GetThisUpdate() < kept->GetThisUpdate()) return kept;
+  // Whoever answers could send an earlier list than the one that we have: that stays then, unless
+  // the issuer's clock was wrong, and it would stay for long.
+  TCRLPtr KeepNewest(const std::string& url, const TCRLPtr& list, const TIsWanted& isWanted) const {
+    const TCRLPtr kept = FindKept({&url, 1}, isWanted);
+    if (kept && list->GetThisUpdate() < kept->GetThisUpdate() &&
+        kept->GetThisUpdate() <= sources_.Now())
+      return kept;
     Keep(GetCacheName(url), list);
     return list;
   }

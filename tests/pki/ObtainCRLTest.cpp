@@ -58,6 +58,22 @@ TEST_F(ObtainCRL, DownloadsAListOnceAndKeepsIt) {
   EXPECT_EQ(downloads_, 1);
 }
 
+// Some issuers name the lists of users and of authorities in every certificate.
+TEST_F(ObtainCRL, FindsTheKeptListBesideANewerOneForAuthorities) {
+  const std::string other = "http://issuer.example/authorities.crl";
+  const std::string points = "URI:" + std::string(kAddress) + ",URI:" + other;
+  chain_[0] = MakeCertificate("server",
+                              {.Issuer = &root_, .Extensions = {{"crlDistributionPoints", points}}})
+                  .Import();
+  EXPECT_EQ(Check(), TStatus());
+  const TBytes list =
+      MakeList(root_, {.Extensions = {{"issuingDistributionPoint", "critical,onlyCA:true"}},
+                       .ThisUpdate = kNow - 12h});
+  cache_.Open().GetCRLs().Add(GetCacheName(other), TVlCRL::Import(list));
+  EXPECT_EQ(Check(), TStatus());
+  EXPECT_EQ(downloads_, 1);
+}
+
 TEST_F(ObtainCRL, ReplacesAListThatHasExpired) {
   published_ = MakeList(root_, {.NextUpdate = kNow - 1s});
   EXPECT_EQ(Check(), TStatus{csCRLIsNotValid});
@@ -83,6 +99,13 @@ TEST_F(ObtainCRL, NeverForgetsARevocationForAnotherList) {
   EXPECT_EQ(Check(), TStatus());
   published_ = {};
   EXPECT_EQ(Check(), TStatus());
+}
+
+TEST_F(ObtainCRL, ReplacesAListFromTheFuture) {
+  published_ = MakeList(root_, {.NextUpdate = std::nullopt, .ThisUpdate = kNow + 24h});
+  EXPECT_EQ(Check(), TStatus());
+  published_ = MakeList(root_, {.Revoked = {&leaf_}});
+  EXPECT_EQ(Check(), TStatus{csCertificateIsRevoked});
 }
 
 TEST_F(ObtainCRL, NeverKeepsAListThatTheIssuerDidNotSign) {
