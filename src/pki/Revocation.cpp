@@ -25,14 +25,15 @@ class TRevocationCheck {
     if (!points || points->Points.empty()) return;
     const auto* freshest = extensions.Find<TVlCertFreshestCRLExtension>();
     TVlCertificateStatusSet faults;  // they don't count if other points have what is needed
-    TVlCRLReasons covered;           // a list may speak of some reasons only
     std::optional<std::chrono::sys_seconds> revoked;  // as of then
+    TVlCRLReasons covered;  // by newer lists: each may speak of some reasons only
     for (std::size_t i = 0; i < points->Points.size(); ++i) {
       const bool hasDelta = freshest && i < freshest->Points.size();
       const TVerdict verdict = Judge(points->Points[i], hasDelta ? &freshest->Points[i] : nullptr);
       faults = faults | verdict.Faults;
       if (Revokes(verdict.Reason)) {
         revoked = std::max(revoked, std::optional(verdict.Time));
+        covered = {};
         if (verdict.Faults.IsEmpty()) break;  // else a later list may say otherwise
       } else if (verdict.Time > revoked) {
         covered = covered | verdict.Covered;
@@ -53,6 +54,7 @@ class TRevocationCheck {
     std::optional<TVlCRLReason> Reason;  // for which the certificate is listed
     std::chrono::sys_seconds Time = {};  // of the list that says so
     TVlCRLReasons Covered;
+    bool IsOutdated = false;  // the changes are those since a later full list
   };
 
   // Whether a list is the one that was asked for.
@@ -63,26 +65,36 @@ class TRevocationCheck {
   }
 
   TVerdict Judge(const TVlCRLDistributionPoint& point, const TVlCRLDistributionPoint* delta) {
-    TVerdict verdict;
-    // Whoever answers for the issuer's server could send another of its lists.
-    const TIsWanted isWanted = [&](const TVlCRL& list) {
-      return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
-    };
+    const TIsWanted isWanted = [&](const TVlCRL& list) { return IsFullListFor(list, point); };
     const TCRLPtr list = Obtain(point, isWanted);
     if (!list) {
       AddMissing(point);
-      return verdict;
+      return {};
     }
-    if (!isWanted(*list)) verdict.Faults.Add(csCRLIsNotValid);
-    CheckList(*list, verdict.Faults);
-    verdict.Reason = list->FindRevocation(certificate_);
-    verdict.Time = list->GetThisUpdate();
-    if (delta) CheckDelta(*list, *delta, verdict);
-    if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
-      for (const TVlCRLDistributionPoint& changes : own->Points)
-        CheckDelta(*list, changes, verdict);
-    if (verdict.Faults.IsEmpty()) verdict.Covered = list->GetReasons(point);
+    const TVerdict verdict = JudgeBy(*list, point, delta);
+    if (!verdict.IsOutdated) return verdict;
+    const TCRLPtr newer = Ask(point, true);
+    const bool isNewer =
+        newer && isWanted(*newer) && newer->GetThisUpdate() > list->GetThisUpdate();
+    return isNewer ? JudgeBy(*newer, point, delta) : verdict;
+  }
+  TVerdict JudgeBy(const TVlCRL& list, const TVlCRLDistributionPoint& point,
+                   const TVlCRLDistributionPoint* delta) {
+    TVerdict verdict;
+    if (!IsFullListFor(list, point)) verdict.Faults.Add(csCRLIsNotValid);
+    CheckList(list, verdict.Faults);
+    verdict.Reason = list.FindRevocation(certificate_);
+    verdict.Time = list.GetThisUpdate();
+    if (delta) CheckDelta(list, *delta, verdict);
+    if (const auto* own = list.GetExtensions().Find<TVlCertFreshestCRLExtension>())
+      for (const TVlCRLDistributionPoint& changes : own->Points) CheckDelta(list, changes, verdict);
+    if (verdict.Faults.IsEmpty()) verdict.Covered = list.GetReasons(point);
     return verdict;
+  }
+
+  // Whoever answers for the issuer's server could send another of its lists.
+  bool IsFullListFor(const TVlCRL& list, const TVlCRLDistributionPoint& point) const {
+    return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
   }
 
   bool IsStale(const TVlCRL& list) const {
@@ -140,6 +152,7 @@ class TRevocationCheck {
     }
     // What it says has been overtaken: it might free whom another list has revoked since.
     if (delta->GetThisUpdate() < verdict.Time) return;
+    if (base.IsBeforeBaseOf(*delta)) verdict.IsOutdated = true;
     TVlCertificateStatusSet faults;
     if (!isWanted(*delta)) faults.Add(csCRLIsNotValid);
     CheckList(*delta, faults);

@@ -157,6 +157,24 @@ TEST(Revocation, HoldsByAnOldListUntilThatOfAnotherPointDiffers) {
   EXPECT_EQ(check(kNow - 48h), (TStatus{csCRLIsNotValid, csCertificateIsRevoked}));
 }
 
+TEST(Revocation, HoldsByAnOldListUntilNewerOnesDifferForAllReasons) {
+  const std::string others = "http://issuer.example/others.crl";
+  const TTestChain chain(
+      {}, std::string("URI:") + kAddress + ",URI:" + kDeltaAddress + ",URI:" + others);
+  const auto forSome = [&](const char* reasons, auto time) {
+    return MakeList(chain.Root,
+                    {.Extensions = {{"issuingDistributionPoint", reasons}}, .ThisUpdate = time});
+  };
+  const std::map<std::string, TBytes> lists = {
+      {kAddress, forSome("critical,onlysomereasons:keyCompromise", kNow - 48h)},
+      {kDeltaAddress, MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .NextUpdate = kNow - 1s})},
+      {others, forSome("critical,DER:30058303073F80", kNow - 12h)}};  // all but that one
+  EXPECT_EQ(chain.Check([&](const std::string& address, bool update) {
+    return update && address == kDeltaAddress ? TBytes() : lists.at(address);
+  }),
+            (TStatus{csCRLIsNotValid, csCertificateIsRevoked}));
+}
+
 // Lists of the issuer are no secret: whoever answers in its place can send another one.
 TEST(Revocation, AsksAgainForAListThatIsNotTheOneWanted) {
   const TTestChain chain;
@@ -182,6 +200,25 @@ TEST(Revocation, FollowsTheChangesSinceTheLastFullList) {
   EXPECT_EQ(check(true, kRemoveFromCRL, kNow), TStatus());
   // Changes from before the full list, which somebody may have kept.
   EXPECT_EQ(check(true, kRemoveFromCRL, kNow - 48h), TStatus{csCertificateIsRevoked});
+}
+
+TEST(Revocation, NeedsTheFullListThatTheChangesCountFrom) {
+  const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
+  const auto number = [](const char* value) { return std::pair("2.5.29.20", value); };
+  const TBytes first = MakeList(chain.Root, {.Extensions = {number("DER:02017F")}});
+  const TBytes second = MakeList(
+      chain.Root,
+      {.Revoked = {&chain.Leaf}, .Extensions = {number("DER:02020080")}, .ThisUpdate = kNow - 12h});
+  const TBytes changes =
+      MakeList(chain.Root,
+               {.Extensions = {{"2.5.29.27", "critical,DER:02020080"}}, .ThisUpdate = kNow - 6h});
+  const auto check = [&](const TBytes& newer) {
+    return chain.Check([&](const std::string& address, bool update) {
+      return address == kDeltaAddress ? changes : update ? newer : first;
+    });
+  };
+  EXPECT_EQ(check(second), TStatus{csCertificateIsRevoked});
+  EXPECT_EQ(check({}), TStatus()) << "the first one still holds";
 }
 
 TEST(Revocation, IsTakenBackOnlyByTheLatestValidChanges) {
