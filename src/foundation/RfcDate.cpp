@@ -108,12 +108,14 @@ bool ParseDateText(std::string& text, TDateTime& value) {
   std::string timeFirst;
   if (!ReadNumber(year, date.Year)) {
     timeFirst = year;
+    TrimLeft(rest);
     year = TakePart(rest, ' ');
     if (!ReadNumber(year, date.Year)) return false;
     timeFirst.append(" ").append(rest);
     rest = Trim(timeFirst);
   }
   date.Year = FullYear(date.Year, year.size());
+  TrimLeft(rest);
 
   const char halfDay = TakeHalfDay(rest);
   TTimeParts time;
@@ -162,12 +164,12 @@ TDateTime Rfc1123StrToLocalDateTime(std::string_view text) {
   std::string rest(text);
   TDateTime value;
   if (!TryParseDateText(rest, value)) return {};
-  return AddToDateTime(value, GetTimeZoneBiasDays() - ZoneTextToOffset(rest));
+  return UtcToLocalDateTime(AddToDateTime(value, -ZoneTextToOffset(rest)));
 }
 
 std::string DateTimeToRfc822Str(TDateTime local, bool useGmt) {
   return SQLTimeStampToStr("ddd, d mmm yyyy hh:nn:ss ", DateTimeToSQLTimeStamp(local)) +
-         ZoneOffsetText(GetTimeZoneBiasMinutes(), useGmt);
+         ZoneOffsetText(GetLocalOffsetMinutes(DecodeDate(local), DecodeTime(local)), useGmt);
 }
 
 std::string DateTimeToRfc1123Str(TDateTime utc) {

@@ -1,6 +1,7 @@
 #include "foundation/TimeZone.h"
 
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <ctime>
 
@@ -55,13 +56,14 @@ bool ReadOffset(std::string_view text, int& minutes) {
   return true;
 }
 
+int GetOffsetAt(std::time_t moment) {
+  std::tm local{};
+  return localtime_r(&moment, &local) ? static_cast<int>(local.tm_gmtoff) : 0;
+}
+
 }  // namespace
 
-int GetUtcOffsetSeconds() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  return localtime_r(&now, &local) ? static_cast<int>(local.tm_gmtoff) : 0;
-}
+int GetUtcOffsetSeconds() { return GetOffsetAt(std::time(nullptr)); }
 
 int GetTimeZoneBiasMinutes() { return GetUtcOffsetSeconds() / 60; }
 
@@ -81,7 +83,8 @@ int GetLocalOffsetMinutes(const TDateParts& date, const TTimeParts& time) {
 double GetTimeZoneBiasDays() { return static_cast<double>(GetUtcOffsetSeconds()) / kSecondsPerDay; }
 
 TDateTime UtcToLocalDateTime(TDateTime utc) {
-  return AddToDateTimeBounded(utc, GetTimeZoneBiasDays());
+  const auto moment = std::llround((utc.Days - kUnixDateDelta) * kSecondsPerDay);
+  return AddToDateTimeBounded(utc, static_cast<double>(GetOffsetAt(moment)) / kSecondsPerDay);
 }
 
 TDateTime UtcNow() {

@@ -10,14 +10,13 @@
 
 namespace vornask {
 
-// The local zone's offset from UTC at this moment, positive east of Greenwich. Dates of mail
-// and HTTP headers are all read with this one, so that they can be compared.
+// The local zone's offset from UTC at this moment, positive east of Greenwich.
 int GetUtcOffsetSeconds();
 int GetTimeZoneBiasMinutes();
 double GetTimeZoneBiasDays();
 // The offset at another moment of the local clock, summer time included.
 int GetLocalOffsetMinutes(const TDateParts& date, const TTimeParts& time);
-TDateTime UtcToLocalDateTime(TDateTime utc);
+TDateTime UtcToLocalDateTime(TDateTime utc);  // likewise, by the offset at that moment
 
 TDateTime UtcNow();
 TDateTime Now();  // by the local clock

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
 #include <fstream>
 #include <random>
 #include <string>
 
+#include "LocalZone.h"
 #include "foundation/RfcDate.h"
 #include "foundation/TimeZone.h"
 
@@ -13,19 +13,6 @@ namespace vornask {
 namespace {
 
 TDateTime FromUnix(double seconds) { return {seconds / 86400 + kUnixDateDelta}; }
-
-// The local zone of one test.
-class TLocalZone {
- public:
-  explicit TLocalZone(const char* zone) { Set(zone); }
-  ~TLocalZone() { Set("UTC"); }
-
- private:
-  static void Set(const char* zone) {
-    setenv("TZ", zone, 1);
-    tzset();
-  }
-};
 
 TEST(RfcDate, ReadsAndWritesHeaderDatesAsPythonsEmailModuleDoes) {
   std::ifstream file(TEST_DATA "/rfc_dates.txt");
@@ -58,9 +45,13 @@ TEST(RfcDate, MovesBetweenTheZoneOfTheTextAndTheLocalOne) {
 }
 
 TEST(TimeZone, AMomentHasTheOffsetOfItsOwnSeason) {
-  const TLocalZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
+  const TLocalZone zone(kCentralEurope);
   EXPECT_EQ(GetLocalOffsetMinutes({2024, 1, 15}, {12, 0, 0, 0}), 60);
   EXPECT_EQ(GetLocalOffsetMinutes({2024, 7, 15}, {12, 0, 0, 0}), 120);
+  for (const auto& [universal, local] :
+       {std::pair("Mon, 15 Jan 2024 12:00:00 GMT", "Mon, 15 Jan 2024 13:00:00 +0100"),
+        std::pair("Mon, 15 Jul 2024 12:00:00 GMT", "Mon, 15 Jul 2024 14:00:00 +0200")})
+    EXPECT_EQ(DateTimeToRfc822Str(Rfc1123StrToLocalDateTime(universal), false), local);
 }
 
 TEST(RfcDate, KnowsItsOddForms) {
@@ -73,7 +64,9 @@ TEST(RfcDate, KnowsItsOddForms) {
   ASSERT_TRUE(TryParseDateText(text, value));
   EXPECT_EQ(DecodeTime(value), (TTimeParts{8, 49, 37, 0}));
   EXPECT_EQ(text, "PMST");
-  EXPECT_EQ(DecodeTime(Rfc1123StrToDateTime("06 Nov 1994 08.49.37")), (TTimeParts{8, 49, 37, 0}));
+  for (const char* odd :
+       {"06 Nov 1994 08.49.37", "06 Nov 1994  08:49:37", "Nov  6  08:49:37  1994"})
+    EXPECT_EQ(Rfc1123StrToDateTime(odd), EncodeDateTime({1994, 11, 6}, {8, 49, 37, 0})) << odd;
   EXPECT_EQ(MonthNameIndex("d\xC3\xA9"
                            "c"),
             12);

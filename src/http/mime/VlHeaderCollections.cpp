@@ -28,9 +28,9 @@ TDateTime TVlGeneralHeaderCollection::GetDateValue(std::string_view name) const 
 }
 
 void TVlGeneralHeaderCollection::SetDateValue(std::string_view name, TDateTime value) {
-  SetValue(name, value.Days > 0
-                     ? DateTimeToRfc1123Str(TDateTime{value.Days - GetTimeZoneBiasDays()})
-                     : std::string());
+  if (!(value.Days > 0)) return SetValue(name, {});
+  const int offset = GetLocalOffsetMinutes(DecodeDate(value), DecodeTime(value));
+  SetValue(name, DateTimeToRfc1123Str(AddToDateTime(value, -offset / 1440.0)));
 }
 
 TDateTime TVlGeneralHeaderCollection::GetExpires() const {
@@ -39,7 +39,8 @@ TDateTime TVlGeneralHeaderCollection::GetExpires() const {
   std::int64_t seconds = 0;
   if (!TryTextToInt64(value, seconds)) return GetDateValue("Expires");
   return seconds < 0 ? TDateTime{}
-                     : TDateTime{Now().Days + static_cast<double>(seconds) / kSecondsPerDay};
+                     : UtcToLocalDateTime(TDateTime{UtcNow().Days +
+                                                    static_cast<double>(seconds) / kSecondsPerDay});
 }
 
 void TVlGeneralHeaderCollection::SetContentType(std::string_view value) {

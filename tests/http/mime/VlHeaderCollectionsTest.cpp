@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "../../foundation/LocalZone.h"
 #include "foundation/OperationExceptions.h"
 #include "foundation/TimeZone.h"
 #include "http/mime/HeaderParams.h"
@@ -101,10 +102,14 @@ TEST(VlHeaderCollections, RangesAreReadAndWritten) {
 
 TEST(VlHeaderCollections, DatesAreLocalHereAndUniversalThere) {
   TVlRequestHeaderCollection headers;
-  const TDateTime utc{34644.5};
-  headers.SetLastModified(TDateTime{utc.Days + GetTimeZoneBiasDays()});
-  EXPECT_EQ(headers.GetValue("If-Modified-Since"), "Sun, 06 Nov 1994 12:00:00 GMT");
-  EXPECT_NEAR(headers.GetLastModified().Days, utc.Days + GetTimeZoneBiasDays(), 1e-6);
+  const TLocalZone zone(kCentralEurope);
+  for (const auto& [month, hour, text] : {std::tuple(1, 13, "Mon, 15 Jan 2024 12:00:00 GMT"),
+                                          std::tuple(7, 14, "Mon, 15 Jul 2024 12:00:00 GMT")}) {
+    const TDateTime local = EncodeDateTime({2024, month, 15}, {hour, 0, 0, 0});
+    headers.SetLastModified(local);
+    EXPECT_EQ(headers.GetValue("If-Modified-Since"), text);
+    EXPECT_NEAR(headers.GetLastModified().Days, local.Days, 1e-6);
+  }
   headers.SetDate({});
   EXPECT_EQ(headers.IndexOf("Date"), -1);
   headers.SetValue("Expires", "3600");
