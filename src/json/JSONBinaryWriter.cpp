@@ -1,5 +1,6 @@
 #include "json/JSONBinaryWriter.h"
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -102,7 +103,9 @@ void TJSONBinaryWriter::WriteString(std::string_view text) {
   PutString(text);
 }
 
-void TJSONBinaryWriter::WriteNumber(std::string_view text) {
+void TJSONBinaryWriter::WriteNumber(std::string_view number) {
+  std::string text(number);
+  std::ranges::replace(text, ',', '.');  // in many countries they write 1,5
   const TJSONTag kind = NumberKindOf(text);
   if (kind == jtInt32) return WriteInt32(static_cast<std::int32_t>(*TextToInteger(text)));
   if (kind == jtInt64) return WriteInt64(*TextToInteger(text));

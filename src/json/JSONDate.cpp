@@ -5,6 +5,7 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/QXTimeStamp.h"
+#include "foundation/Text.h"
 
 namespace vornask {
 namespace {
@@ -59,8 +60,12 @@ std::string DateTimeToJSONText(TDateTime value) {
 
 std::optional<TDateTime> JSONTextToDateTime(std::string_view text) {
   if (text.empty()) return TDateTime{};
-  constexpr std::size_t kLength = 19;
-  const auto milliseconds = TextToMilliseconds(text.substr(0, kLength));
+  // The digits count by their places, whatever stands between them.
+  constexpr std::string_view kForm = "yyyy-mm-dd hh:nn:ss";
+  std::string plain(text.substr(0, kForm.size()));
+  for (std::size_t i = 0; i < kForm.size() && plain.size() == kForm.size(); ++i)
+    if (!IsAsciiLetter(kForm[i])) plain[i] = kForm[i];
+  const auto milliseconds = TextToMilliseconds(plain);
   if (!milliseconds) return std::nullopt;
   return MillisecondsToDateTime(*milliseconds);
 }

@@ -167,9 +167,12 @@ bool TJSONScanner::TakeName(std::string_view name) {
   return TakeQuoted(text) && SameTextAscii(text, name) && Take(':');
 }
 
+std::string_view TJSONScanner::PeekNumber() {
+  return PeekRun([](char c) { return !kEndsNumber[static_cast<std::uint8_t>(c)]; });
+}
+
 std::string_view TJSONScanner::TakeNumber() {
-  const std::string_view number =
-      PeekRun([](char c) { return !kEndsNumber[static_cast<std::uint8_t>(c)]; });
+  const std::string_view number = PeekNumber();
   input_.Skip(number.size());
   return number;
 }

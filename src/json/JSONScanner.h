@@ -45,7 +45,8 @@ class TJSONScanner {
   bool TakeQuoted(std::string& text);    // with its escapes resolved
   bool TakeText(std::string& text);      // quoted or a word
   bool TakeName(std::string_view name);  // quoted, in any case, with its colon
-  std::string_view TakeNumber();         // up to a blank, a comma or a closing bracket
+  std::string_view PeekNumber();         // up to a blank, a comma or a closing bracket
+  std::string_view TakeNumber();         // likewise
 
  private:
   void SkipMark();

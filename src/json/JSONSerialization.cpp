@@ -1,4 +1,5 @@
 // Between values in memory and their text and BSON.
+#include "foundation/Exceptions.h"
 #include "foundation/OperationExceptions.h"
 #include "foundation/Stream.h"
 #include "json/JSONBinaryReader.h"
@@ -127,6 +128,17 @@ class TTreeReader {
   TJSONBlocks blocks_;
 };
 
+// What a longer document has left there would spoil this one.
+void CutHere(TStream& stream) {
+  std::int64_t position = 0;
+  try {
+    position = stream.GetPosition();
+  } catch (const EStreamError&) {  // a pipe, which keeps nothing
+    return;
+  }
+  if (stream.GetSize() > position) stream.SetSize(position);
+}
+
 }  // namespace
 
 TJSONValuePtr DeserializeFromReader(TCustomJSONReader& reader, TJSONTag tag) {
@@ -175,6 +187,7 @@ void SerializeToStream(const TJSONValue& value, TStream& stream) {
   TJSONTextWriter writer(stream);
   value.Write(writer);
   writer.Flush();
+  CutHere(stream);
 }
 
 TBytes SerializeToBson(const TJSONValue& value) {
@@ -185,6 +198,7 @@ TBytes SerializeToBson(const TJSONValue& value) {
 
 void SerializeToBson(const TJSONValue& value, TStream& stream) {
   stream.WriteBuffer(SerializeToBson(value));
+  CutHere(stream);
 }
 
 }  // namespace vornask

@@ -83,6 +83,7 @@ TJSONTag TJSONTextReader::ReadTag() {
   tokenPosition_ = GetPosition();
   const char c = scanner_.Next();
   const TJSONTag tag = kTagsByFirst[static_cast<std::uint8_t>(c)];
+  if (IsDigit(c)) return ReadDigitTag();
   if (tag == jtString || tag == jtNumber) return tag;
   if (tag == jtNone) return ReadWordTag();
   scanner_.Take(c);
@@ -96,6 +97,13 @@ TJSONTag TJSONTextReader::ReadWordTag() {
   const std::string_view word = scanner_.PeekWord();
   if (SameTextAscii(word, "true") || SameTextAscii(word, "false")) return jtBoolean;
   return word.empty() ? jtNone : jtString;
+}
+
+TJSONTag TJSONTextReader::ReadDigitTag() {
+  const std::string_view text = scanner_.PeekNumber();
+  if (NumberKindOf(text) != jtNone || NumberKindOf(TrimNumber(text)) != jtNone) return jtNumber;
+  // Where another value or a comment follows without a blank, it is a number that is wrong.
+  return text.find_first_of("\"'/[{") == text.npos ? jtString : jtNumber;
 }
 
 bool TJSONTextReader::TakeEnd(char bracket) {
@@ -122,7 +130,12 @@ bool TJSONTextReader::ReadElement(TJSONTag& tag) {
 
 std::string TJSONTextReader::ReadString() {
   std::string text;
-  Check(scanner_.TakeText(text), "Invalid value");
+  if (IsDigit(scanner_.Next())) {
+    text = scanner_.TakeNumber();
+    MakeUtf8(text);
+  } else {
+    Check(scanner_.TakeText(text), "Invalid value");
+  }
   return text;
 }
 

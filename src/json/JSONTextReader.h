@@ -1,6 +1,6 @@
 // Reads JSON text, extended JSON included. It is lenient as people are: words without quotes are
-// texts, commas may be missing or repeated, and words count in any case. Comments and single quotes
-// are refused.
+// texts, dates like 2024-01-31 too, commas may be missing or repeated, and words count in any case.
+// Comments and single quotes are refused.
 #pragma once
 
 #include <cstddef>
@@ -51,6 +51,7 @@ class TJSONTextReader : public TCustomJSONReader {
   TJSONTag ReadObjectTag();
   TJSONTag FindObjectTag();
   TJSONTag ReadWordTag();
+  TJSONTag ReadDigitTag();
   bool TakeDBPointer();
   std::string ReadTagged(std::string_view message);  // its only text, and the end
   // Two texts with names, in any order, and the end.

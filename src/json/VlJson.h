@@ -30,8 +30,9 @@ TJSONValuePtr DeserializeBson(TStream& stream);    // one document and not a byt
 TJSONValuePtr DeserializeBson(TByteView document);
 TJSONValuePtr DeserializeFromReader(TCustomJSONReader& reader, TJSONTag tag);  // `tag` was read
 
+// Into a stream from its position on, which then is its end.
 std::string SerializeToText(const TJSONValue& value);
-void SerializeToStream(const TJSONValue& value, TStream& stream);  // as text, from its position on
+void SerializeToStream(const TJSONValue& value, TStream& stream);  // as text
 TBytes SerializeToBson(const TJSONValue& value);                   // of an object or an array
 void SerializeToBson(const TJSONValue& value, TStream& stream);
 

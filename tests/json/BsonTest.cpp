@@ -46,6 +46,9 @@ TEST(Bson, WritesNumbersByTheirSize) {
     std::erase(hex, ' ');
     EXPECT_EQ(SerializeToBson(*DeserializeText("{\"a\":" + number + "}")), Document(hex)) << number;
   }
+  TJSONObject object;
+  object.AddPair("a", std::make_unique<TJSONNumber>("1,5"));
+  EXPECT_EQ(SerializeToBson(object), Document("016100000000000000F83F"));
   for (const std::string number : {"9223372036854775809", "18446744073709551617", "1e400"})
     EXPECT_THROW(SerializeToBson(*DeserializeText("{\"a\":" + number + "}")), JSONException)
         << number;

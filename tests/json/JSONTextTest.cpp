@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <algorithm>
 
 #include "Documents.h"
 #include "foundation/OperationExceptions.h"
@@ -54,6 +57,8 @@ TEST(JSONText, IsLenient) {
   ExpectWritten({
       {"{name: abc, 1: TRUE, ,b:Null,}", R"({"name":"abc","1":true,"b":null})"},
       {"[1 2,,3,]", "[1,2,3]"},
+      {"{a: 2024-01-31, b:12:30 c:192.168.0.1}",
+       R"({"a":"2024-01-31","b":"12:30","c":"192.168.0.1"})"},
       {"[+5, 007, -00.5]", "[5,7,-0.5]"},
       {R"(["a\qb\u12"])", R"(["a\\qb\\u12"])"},
       {R"({"a":1} and more)", R"({"a":1})"},
@@ -106,12 +111,44 @@ TEST(JSONText, IsWrittenToStreams) {
   EXPECT_EQ(AsText(copy.Bytes()), array->AsString());
 }
 
+TEST(JSONText, ReplacesWhatALongerOneLeft) {
+  const TJSONValuePtr value = DeserializeText("[1]");
+  const TBytes once = SerializeToBson(*value);
+  TBytes twice = once;
+  twice.insert(twice.end(), once.begin(), once.end());
+  const std::string old(100, 'x');
+  TMemoryStream asText({old.begin(), old.end()}), asBson({old.begin(), old.end()});
+  for (int i = 0; i < 2; ++i) {  // one after the other
+    SerializeToStream(*value, asText);
+    SerializeToBson(*value, asBson);
+  }
+  EXPECT_EQ(AsText(asText.Bytes()), "[1][1]");
+  EXPECT_TRUE(std::ranges::equal(asBson.Bytes(), twice));
+  int ends[2];
+  ASSERT_EQ(::pipe(ends), 0);
+  TFileStream reader(ends[0]);
+  {
+    TFileStream writer(ends[1]);
+    SerializeToStream(*value, writer);
+  }
+  EXPECT_EQ(AsText(ReadToEnd(reader)), "[1]");
+}
+
 TEST(JSONText, RefusesWhatIsMalformed) {
-  ExpectRefused({"",          "'abc'",      "/* a */ 1", "// a\n1",   "]",        "{",
-                 "[",         "[1",         "[1}",       R"({"a":1)", R"({"a"})", R"({"a" 1})",
-                 R"({"a":})", R"({"a":1])", R"("abc)",   R"("abc\")", "-",        "1.",
-                 ".",         "1e",         "0x10",      "1-2",       "--1",      "+-1",
-                 "1\"a\"",    "{'a':1}"});
+  ExpectRefused({"",          "'abc'",
+                 "/* a */ 1", "// a\n1",
+                 "]",         "{",
+                 "[",         "[1",
+                 "[1}",       R"({"a":1)",
+                 R"({"a"})",  R"({"a" 1})",
+                 R"({"a":})", R"({"a":1])",
+                 R"("abc)",   R"("abc\")",
+                 "-",         "-1.",
+                 ".",         "-1e",
+                 "-0x10",     "[1/**/]",
+                 "--1",       "+-1",
+                 "1\"a\"",    R"({"a":1"b":2})",
+                 "{'a':1}"});
 }
 
 TEST(JSONText, TellsWhereValuesStand) {

@@ -144,6 +144,7 @@ TEST(SerializedObject, ConvertsValuesToVariants) {
       {"-0." + std::string(400, '0') + "1", varDouble, -0.0},
       {R"({"$numberDecimal":"1.5"})", varCurrency, 1.5},
       {R"("2024-01-31T12:34:56.789Z")", varDate, EncodeDateTime({2024, 1, 31}, {12, 34, 56, 0})},
+      {R"("2024/01/31T12.34.56Z")", varDate, EncodeDateTime({2024, 1, 31}, {12, 34, 56, 0})},
       {"true", varBoolean, true},
       {"[1]", varString, "[1]"},
       {"12", varString, "12"},
