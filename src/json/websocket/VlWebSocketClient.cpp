@@ -109,23 +109,18 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
 
 void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSettings& settings,
                                TVlCancellationToken& cancel) {
-  const auto connection = std::make_shared<TWebSocketConnection>(
-      std::move(upgrade.Connection), settings.Options.MaxReceivedFrameSize,
-      settings.Options.MaxWaitingSize);
-  {
-    const std::lock_guard guard(lock_);
-    cancel.ThrowIfCancellationRequested();
-    connecting_ = nullptr;
-    connection_ = connection;
-    upgrade_ = std::make_shared<const TWebSocketUpgrade>(std::move(upgrade));
-    isWatched_ = settings.HeartBeatOptions.Enabled || settings.WatchDogOptions.Enabled;
-    status_.State = sOpen;
-    if (isWatched_ && !interval_)
-      interval_ = std::make_unique<TVlWSConnectionIntervalThread>(*this);
-  }
-  WakeInterval();
+  auto connection = std::make_shared<TWebSocketConnection>(std::move(upgrade.Connection),
+                                                           settings.Options.MaxReceivedFrameSize,
+                                                           settings.Options.MaxWaitingSize);
   // What holds the connection lives as long as its thread.
   TWebSocketConnection& receiver = *connection;
+  const bool isWatched = settings.HeartBeatOptions.Enabled || settings.WatchDogOptions.Enabled;
+  std::unique_lock guard(lock_);
+  cancel.ThrowIfCancellationRequested();
+  if (isWatched && !interval_) interval_ = std::make_unique<TVlWSConnectionIntervalThread>(*this);
+  auto opened = std::make_shared<const TWebSocketUpgrade>(std::move(upgrade));
+  // Others may end the connection as soon as they see it, and nobody could stop a thread that
+  // started only then.
   connection->StartReceiving(
       [this, &receiver](TWebSocketFrame frame) {
         return FrameReceived(receiver, std::move(frame));
@@ -141,6 +136,13 @@ void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSett
         HandleAsyncError(std::move(error));
         Fail(receiver, status);
       });
+  connecting_ = nullptr;
+  connection_ = std::move(connection);
+  upgrade_ = std::move(opened);
+  isWatched_ = isWatched;
+  status_.State = sOpen;
+  guard.unlock();
+  WakeInterval();
 }
 
 // The caller may be the connection's own thread, which can't wait for its own end.
@@ -162,7 +164,7 @@ void TVlWebSocketClient::Disconnect(TWebSocketConnection& connection) {
     changed_.notify_all();
   }
   WakeInterval();
-  Post(AfterDisconnect);
+  PostSafely(AfterDisconnect);
 }
 
 void TVlWebSocketClient::SendCloseFrame(TWebSocketConnection& connection, int code,
@@ -293,8 +295,10 @@ bool TVlWebSocketClient::FrameReceived(TWebSocketConnection& connection, TWebSoc
     CloseFrameReceived(connection, std::move(frame));
   } else if (type != ftPing && type != ftPong) {
     DataFrameReceived(connection, std::move(frame));
-  } else if (OnControlMessage) {
-    Post([this, type] { OnControlMessage(type == ftPing ? cmtPing : cmtPong); });
+  } else if (OnControlMessage && connection.WaitForRoom()) {
+    Post([this, type, stay = connection.Room->Enter(0)] {
+      OnControlMessage(type == ftPing ? cmtPing : cmtPong);
+    });
   }
   return type != ftClose;
 }
@@ -324,7 +328,7 @@ void TVlWebSocketClient::DataFrameReceived(TWebSocketConnection& connection,
                                            TWebSocketFrame frame) {
   const auto type = frame.Type == ftText ? mtText : frame.Type == ftClose ? mtClose : mtBinary;
   if (type != mtClose && !connection.WaitForRoom()) return;
-  auto stay = connection.Room->Enter(frame.Payload.size());
+  auto stay = connection.Room->Enter(frame.Payload.capacity());
   if (OnMessage)
     return Post([this, data = std::move(frame.Payload), type, isFinal = frame.IsFinal,
                  stay = std::move(stay)] { OnMessage(data, type, isFinal); });
@@ -341,12 +345,15 @@ void TVlWebSocketClient::Post(std::function<void()> event) {
   events_->Notify(mode, this, std::move(event));
 }
 
-void TVlWebSocketClient::HandleAsyncError(std::exception_ptr error) {
-  if (!OnAsyncError) return;
+void TVlWebSocketClient::PostSafely(std::function<void()> event) {
   try {
-    Post([this, error = std::move(error)] { OnAsyncError(error); });
+    Post(std::move(event));
   } catch (const std::exception&) {  // a handler that fails has nobody to tell
   }
+}
+
+void TVlWebSocketClient::HandleAsyncError(std::exception_ptr error) {
+  if (OnAsyncError) PostSafely([this, error = std::move(error)] { OnAsyncError(error); });
 }
 
 TVlWebSocketClient::TConnectionPtr TVlWebSocketClient::GetConnection() const {
@@ -382,7 +389,7 @@ void TVlWebSocketClient::GiveUp() {
     const std::lock_guard guard(lock_);
     isWatched_ = false;
   }
-  Post(OnConnectFail);
+  PostSafely(OnConnectFail);
 }
 
 TWebSocketStatus TVlWebSocketClient::GetStatus() const {

@@ -105,7 +105,8 @@ class TVlWebSocketClient {
   void DataFrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame);
   void CloseFrameReceived(TWebSocketConnection& connection, TWebSocketFrame frame);
   void HandleAsyncError(std::exception_ptr error);
-  void Post(std::function<void()> event);  // as the call mode says
+  void Post(std::function<void()> event);        // as the call mode says
+  void PostSafely(std::function<void()> event);  // whatever it throws
 
   TConnectionPtr GetConnection() const;
   TConnectionPtr UseConnection() const;  // WebSocketException without one

@@ -50,7 +50,12 @@ void TWebSocketConnection::StartReceiving(std::function<bool(TWebSocketFrame)> o
 bool TWebSocketConnection::Receive(const std::function<bool(TWebSocketFrame)>& onFrame) {
   using namespace std::chrono_literals;
   block_.resize(kBlockSize);
+  // A server that goes on sending doesn't put the end off.
+  const auto checkEnd = [this] {
+    if (end_ && end_->HasPassed()) throw WebSocketException(sServerNotResponded);
+  };
   do {
+    checkEnd();
     if (!transport_->WaitForData(end_.value_or(TDeadline::After(0ms))) &&
         transport_->GetConnected()) {
       if (end_) throw WebSocketException(sServerNotResponded);
@@ -62,6 +67,7 @@ bool TWebSocketConnection::Receive(const std::function<bool(TWebSocketFrame)>& o
     for (TWebSocketFrame frame; reader_.Read(data, frame);) {
       ControlFrameReceived(frame);
       if (isDisconnected_ || !onFrame(std::move(frame))) return false;
+      checkEnd();
     }
     // A TLS session that has ended tells of it only here.
   } while (end_ || !transport_->GetConnected());

@@ -69,13 +69,16 @@ std::string GetRequired(const TStrValueStringList& headers, std::string_view nam
   return value;
 }
 
-// One of those that were offered, or none.
+// What all lines of that name say together, each of them something that was offered.
 std::string GetChosen(const TStrValueStringList& headers, std::string_view name,
                       const std::string& offered) {
-  std::string value;
-  if (headers.TryGetValue(name, value))
+  std::string chosen;
+  for (const auto& [itemName, value] : headers) {
+    if (!SameTextAscii(itemName, name)) continue;
     Check(TVlHttpParser::CommaListContains(value, offered), name);
-  return value;
+    chosen += (chosen.empty() ? "" : ", ") + value;
+  }
+  return chosen;
 }
 
 }  // namespace
@@ -91,6 +94,7 @@ TWebSocketUpgrade OpenWebSocket(const TVlWebSocketSettings& settings, TVlCancell
   Check(GetRequired(headers, kAccept) == GetExpectedAccept(key), kAccept);
   std::string extensions = GetChosen(headers, kExtensions, settings.Options.Extensions);
   std::string subProtocol = GetChosen(headers, kSubProtocol, settings.Options.SubProtocols);
+  Check(subProtocol.find(',') == subProtocol.npos, kSubProtocol);  // there is only one
   return {response->TakeConnection(), std::move(subProtocol), std::move(extensions), headers};
 }
 

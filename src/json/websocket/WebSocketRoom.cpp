@@ -3,9 +3,15 @@
 #include <utility>
 
 namespace vornask {
+namespace {
+
+// Bytes that a frame takes besides its payload while it waits for its event.
+constexpr std::size_t kFrameCost = 208;
+
+}  // namespace
 
 TWebSocketRoom::TStay::TStay(std::shared_ptr<TWebSocketRoom> room, std::size_t size)
-    : room_(std::move(room)), size_(sizeof *this + size) {  // empty messages take memory, too
+    : room_(std::move(room)), size_(kFrameCost + size) {
   const std::lock_guard guard(room_->lock_);
   room_->size_ += size_;
 }

@@ -89,6 +89,35 @@ TEST(WebSocketClient, TakesOnlyWhatItOffered) {
   client.Close();
 }
 
+TEST(WebSocketClient, ChecksEveryLineOfWhatTheServerChose) {
+  const struct {
+    std::string Lines, Extensions, Error;
+  } cases[] = {
+      {"Sec-WebSocket-Extensions: zip\r\nSec-WebSocket-Extensions: sign\r\n", "zip, sign", ""},
+      {"Sec-WebSocket-Extensions: zip\r\nSec-WebSocket-Extensions: other\r\n", "",
+       "\"Sec-WebSocket-Extensions\" header field is incorrect"},
+      {"Sec-WebSocket-Protocol: chat\r\nSec-WebSocket-Protocol: soap\r\n", "",
+       "\"Sec-WebSocket-Protocol\" header field is incorrect"},
+  };
+  for (const auto& [lines, extensions, error] : cases) {
+    THttpServer server([&](const std::string& request) {
+      std::string answer = TWebSocketServer::Accept(request);
+      return answer.insert(answer.size() - 2, lines);
+    });
+    server.OnUpgrade = ReadToEnd;
+    TVlWebSocketClient client(Format("ws://127.0.0.1:%d/", server.GetPort()));
+    Change(client, [](TVlWebSocketSettings& settings) {
+      settings.Options.SubProtocols = "soap, chat";
+      settings.Options.Extensions = "zip, sign";
+    });
+    if (error.empty())
+      client.Connect();
+    else
+      EXPECT_EQ(MessageOf<WebSocketException>([&] { client.Connect(); }), error);
+    EXPECT_EQ(client.GetExtensions(), extensions);
+  }
+}
+
 TEST(WebSocketClient, ReadsWhatComesWithTheOpeningAnswer) {
   TWebSocketServer server(ReadToEnd, ServerFrame(kText, "early"));
   TVlWebSocketClient client;
@@ -282,6 +311,41 @@ TEST(WebSocketClient, ClosesFromItsOwnEvents) {
   }
 }
 
+TEST(WebSocketClient, ClosesThoughTheServerGoesOn) {
+  TWebSocketServer server([](TQXVio& vio) {
+    for (;;) Send(vio, ServerFrame(kText, "more"));
+  });
+  TVlWebSocketClient client(server.GetUrl());
+  Change(client, [](TVlWebSocketSettings& settings) {
+    settings.EventsCallMode = TVlEventCallMode::ecDirectly;
+    settings.Options.ReadWriteTimeout = 1;
+  });
+  TEvent isDisconnected;
+  client.OnMessage = [&](TByteView, TVlWebSocketMessageType, bool) {
+    if (client.GetState() == sOpen) client.Close();
+  };
+  client.AfterDisconnect = [&] { isDisconnected.SetEvent(); };
+  client.Connect();
+  EXPECT_TRUE(isDisconnected.WaitFor(20s));
+}
+
+TEST(WebSocketClient, ConnectsAndAbortsFromAnyThread) {
+  TWebSocketServer server(ReadToEnd, ServerFrame(kText, "hello"));
+  TVlWebSocketClient client(server.GetUrl());
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([&, i] {
+      for (int round = 0; round < 300; ++round) try {
+          i % 2 == 0 ? client.Connect() : client.Abort();
+        } catch (const Exception&) {  // another one was faster
+        }
+    });
+  for (std::thread& thread : threads) thread.join();
+  client.Abort();
+  client.Connect();
+  EXPECT_EQ(NextMessage(client), "hello");
+}
+
 TEST(WebSocketClient, ClosesFromAnyThread) {
   TWebSocketServer server([](TQXVio& vio) {
     for (TClientFrame frame; (frame = ReadFrame(vio)).Head != 0;)
@@ -349,12 +413,16 @@ TEST(WebSocketClient, ReceivesPartsButNeverOfTwoMessages) {
 }
 
 TEST(WebSocketClient, LetsTheServerWaitForTheApplication) {
-  constexpr int kCount = 200;
+  constexpr int kCount = 200, kPongs = 800;
   const std::string text(100000, 'x');
-  for (const bool hasEvent : {false, true}) {
+  std::string pongs;
+  for (int i = 0; i < kPongs; ++i) pongs += ServerFrame(kPong, text.substr(0, 125));
+  enum TWay { kQueue, kOnMessage, kOnControlMessage };
+  for (const TWay way : {kQueue, kOnMessage, kOnControlMessage}) {
+    const std::string frames = way == kOnControlMessage ? pongs : ServerFrame(kText, text);
     std::atomic<int> sent = 0;
     TWebSocketServer server([&](TQXVio& vio) {
-      for (; sent < kCount; ++sent) Send(vio, ServerFrame(kText, text));
+      for (; sent < kCount; ++sent) Send(vio, frames);
       ReadToEnd(vio);
     });
     TVlWebSocketClient client(server.GetUrl());
@@ -362,11 +430,15 @@ TEST(WebSocketClient, LetsTheServerWaitForTheApplication) {
     TEvent mayTake;
     std::atomic<int> taken = 0;
     const auto take = [&](TByteView data) { taken += ToString(data) == text; };
-    if (hasEvent)
+    if (way == kOnMessage)
       client.OnMessage = [&](TByteView data, TVlWebSocketMessageType, bool) {
         mayTake.WaitFor(20s);
         take(data);
       };
+    client.OnControlMessage = [&, pongCount = 0](TVlWebSocketControlMessageType) mutable {
+      mayTake.WaitFor(20s);
+      taken += ++pongCount % kPongs == 0;
+    };
     client.Connect();
     int before = -1;
     EXPECT_TRUE(WaitFor([&] {
@@ -375,7 +447,7 @@ TEST(WebSocketClient, LetsTheServerWaitForTheApplication) {
     }));
     EXPECT_LT(sent, kCount);
     mayTake.SetEvent();
-    for (int i = 0; i < kCount && !hasEvent; ++i) take(AsBytes(NextMessage(client)));
+    for (int i = 0; i < kCount && way == kQueue; ++i) take(AsBytes(NextMessage(client)));
     EXPECT_TRUE(WaitFor([&] { return taken == kCount; }));
     client.Close();
     EXPECT_EQ(client.GetState(), sClosed);
@@ -384,21 +456,24 @@ TEST(WebSocketClient, LetsTheServerWaitForTheApplication) {
 
 TEST(WebSocketClient, ClosesThoughMessagesWait) {
   TWebSocketServer server([](TQXVio& vio) {
-    for (int i = 0; i < 100; ++i) Send(vio, ServerFrame(i == 0 ? kTextStart : kMiddle, "abc"));
+    std::string frames = ServerFrame(kTextStart, "a");
+    for (int i = 1; i < 5000; ++i) frames += ServerFrame(kMiddle, "a");
+    Send(vio, frames);
     ReadToEnd(vio);
   });
   TVlWebSocketClient client(server.GetUrl());
-  Change(client, [](auto& settings) { settings.Options.MaxWaitingSize = 100; });
+  Change(client, [](auto& settings) { settings.Options.MaxWaitingSize = 100000; });
   client.Connect();
-  // There is no room for all of it.
+  // There is no room for all of it: what waits takes far more than its text.
   EXPECT_THROW(NextMessage(client), WebSocketException);
   client.Close();
   EXPECT_EQ(client.GetState(), sClosed);
   TVlWebSocketMessageType type;
   bool isEnd = false;
-  TBytes target(3);
-  EXPECT_EQ(client.Receive(target, type, isEnd), 3u);
-  EXPECT_EQ(ToString(target), "abc");
+  TBytes target(5000);
+  const std::size_t count = client.Receive(target, type, isEnd);
+  EXPECT_GT(count, 100u);
+  EXPECT_LT(count, 1000u);
 }
 
 TEST(WebSocketClient, KeepsItsHeartBeatWhileMessagesWait) {
@@ -516,6 +591,24 @@ TEST(WebSocketClient, HeartBeatFindsADeadServer) {
   ASSERT_TRUE(isDisconnected.WaitFor(20s));
   EXPECT_EQ(client.GetState(), sAborted);
   EXPECT_GE(pings, 2);
+}
+
+TEST(WebSocketClient, GoesOnThoughAnEventFails) {
+  std::atomic<int> connections = 0;
+  TWebSocketServer server([&](TQXVio& vio) {
+    ++connections;
+    while (ReadFrame(vio).Head != 0) continue;  // never answers
+  });
+  TVlWebSocketClient client(server.GetUrl());
+  Change(client, [](TVlWebSocketSettings& settings) {
+    settings.EventsCallMode = TVlEventCallMode::ecDirectly;
+    settings.HeartBeatOptions = {.Enabled = true, .Interval = 1, .Timeout = 1};
+    settings.WatchDogOptions = {.Enabled = true, .Interval = 0};
+  });
+  client.AfterDisconnect = [] { throw Exception("AfterDisconnect"); };
+  client.Connect();
+  // The thread that found the first one dead connects again, and the client goes while it is open.
+  EXPECT_TRUE(WaitFor([&] { return connections == 2 && client.GetState() == sOpen; }));
 }
 
 TEST(WebSocketClient, SpeaksOverTls) {
