@@ -30,7 +30,7 @@ TJSONValuePtr DeserializeBson(TStream& stream);    // one document and not a byt
 TJSONValuePtr DeserializeBson(TByteView document);
 TJSONValuePtr DeserializeFromReader(TCustomJSONReader& reader, TJSONTag tag);  // `tag` was read
 
-// Into a stream from its position on, which then is its end.
+// A stream is written from its position on and ends behind that.
 std::string SerializeToText(const TJSONValue& value);
 void SerializeToStream(const TJSONValue& value, TStream& stream);  // as text
 TBytes SerializeToBson(const TJSONValue& value);                   // of an object or an array

@@ -38,9 +38,8 @@ TDateTime TVlGeneralHeaderCollection::GetExpires() const {
   const std::string value = GetValue("Expires");
   std::int64_t seconds = 0;
   if (!TryTextToInt64(value, seconds)) return GetDateValue("Expires");
-  return seconds < 0 ? TDateTime{}
-                     : UtcToLocalDateTime(TDateTime{UtcNow().Days +
-                                                    static_cast<double>(seconds) / kSecondsPerDay});
+  if (seconds < 0) return {};
+  return UtcToLocalDateTime({UtcNow().Days + static_cast<double>(seconds) / kSecondsPerDay});
 }
 
 void TVlGeneralHeaderCollection::SetContentType(std::string_view value) {

@@ -28,8 +28,9 @@ struct TVlWebSocketClientOptions {
   std::vector<TStrValueStringList::TItem> RequestHeaders = {};
   std::uint32_t MaxFragmentSize = 0;  // of the frames of a message; 0: each part is one frame
   std::size_t MaxReceivedFrameSize = 64 << 20;  // a larger one ends the connection
-  // Of messages that the application hasn't taken yet. Beyond it nothing more is read, pings and
-  // their answers included, until it does. The heart-beat goes on meanwhile, without answers.
+  // Memory for messages and events that the application hasn't taken yet. Beyond it nothing more is
+  // read, pings and their answers included, until it does. The heart-beat goes on meanwhile,
+  // without answers.
   std::size_t MaxWaitingSize = 256 << 20;
 };
 
