@@ -44,7 +44,7 @@ void ChangeBlob(const TFieldDesc& field, TRecord record, bool asUnicode, F chang
   change(*view);
   if (!(view == blob)) {
     view->SetIsUnicode(blob->IsUnicode());
-    blob->SetAsBytes(view->Bytes());
+    blob->CopyFrom(*view);
   }
   record.SetBlob(field, blob);
 }

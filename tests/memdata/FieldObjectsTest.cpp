@@ -36,8 +36,11 @@ TEST(BlobFields, AreCutBetweenWholeCharactersAndKeepTheirOldValue) {
     EXPECT_EQ(table.GetFieldAsVariant(memo, record, true), "é😀b");
     EXPECT_EQ(table.GetFieldAsVariant(memo, record), "é");
   }
-  table.TruncateBlobField(memo, record, 0, false);
-  EXPECT_TRUE(record.IsNull(memo));
+  for (const bool asUnicode : {false, true}) {
+    record.SetText(memo, "é");
+    table.TruncateBlobField(memo, record, 0, asUnicode);
+    EXPECT_TRUE(record.IsNull(memo));
+  }
   table.WriteBlobField(memo, record, 0, {}, false);
   EXPECT_FALSE(record.IsNull(memo));
   record.SetText(memo, "é😀b");
