@@ -131,7 +131,7 @@ TExpressionNode* TExpressionParser::In(TExpressionType type, TNode left) {
   if (Is({blRightParen})) RaiseError();
   TVariant::Array items;
   while (!Is({blRightParen})) {
-    if (parser_.GetText() == ",")
+    if (IsSymbol(","))
       Next();
     else
       items.push_back(ListItem());
@@ -227,7 +227,7 @@ TExpressionNode* TExpressionParser::Field() {
   } else {
     name = parser_.GetText();
     Next();
-    while (parser_.GetText() == ".") {
+    while (IsSymbol(".")) {
       Next();
       if (!Is({lxIdent})) continue;
       name += '.';
@@ -254,6 +254,10 @@ TExpressionNode* TExpressionParser::Function(TExpressionType type) {
 
 bool TExpressionParser::Is(std::initializer_list<int> codes) const {
   return std::ranges::find(codes, code_) != codes.end();
+}
+
+bool TExpressionParser::IsSymbol(std::string_view text) const {
+  return code_ == lxSymbol && parser_.GetText() == text;  // a string may have the same text
 }
 
 void TExpressionParser::Require(std::initializer_list<int> codes) const {

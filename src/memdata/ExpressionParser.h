@@ -4,6 +4,7 @@
 
 #include <initializer_list>
 #include <string>
+#include <string_view>
 
 #include "memdata/BoolParser.h"
 #include "memdata/Condition.h"
@@ -41,6 +42,7 @@ class TExpressionParser {
 
   void Next() { code_ = parser_.GetNext(); }
   bool Is(std::initializer_list<int> codes) const;
+  bool IsSymbol(std::string_view text) const;            // one without a code
   void Require(std::initializer_list<int> codes) const;  // the current lexeme is one of them
   void Pass(int code);                                   // requires it and goes on
   [[noreturn]] void RaiseError() const;

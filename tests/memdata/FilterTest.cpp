@@ -173,6 +173,7 @@ TEST(Filter, KnowsMoreThanSql) {
       "Name = \"O'Neil\" AND Name = \"O''Neil\"",
       "Name = 'O*' AND Name <> 'o*' AND 'xyz' LIKE 'x*z'",
       "Name IN ('x', 'O%')",
+      "',' IN (',') AND ',' IN ('x' ',') AND ',' NOT IN ('x', 'y')",
       "Active AND NOT (Active = FALSE) AND Active = 1 AND Active = 'true'",
       "(Price > 2) = TRUE",
       "Created = '2023-03-15 12:00' AND Created <> '2023-03-15'",
@@ -207,6 +208,7 @@ TEST(Filter, RefusesWhatIsNoExpression) {
         "UPPER Name = 'A'", "UPPER(1) = 'A'", "UPPER(LOWER(Name)) = 'A'", "Date = 1",
         "Id = 1 // x"})
     EXPECT_EQ(Failure(filter), "Illegal filter expression") << filter;
+  EXPECT_EQ(Failure("Name '.' = 'x'"), "Illegal filter expression");
   EXPECT_EQ(Failure("Id = 1 OR A.B = 2"), "Field A.B not found");
   EXPECT_EQ(Failure("[Date of birth] IS NULL"), "Field Date of birth not found");
 }
