@@ -51,8 +51,11 @@ class TData {
   virtual TVariant GetField(const TFieldDesc& field, TRecord record) const;
   virtual void PutField(const TFieldDesc& field, TRecord record, const TVariant& value);
 
-  // A value as it lies in the record, and whether the blanks at the end of such texts don't count.
+  // A value as it counts in filters, searches and orders: dates without a time and times without a
+  // date, whatever the driver put into the record. And whether the blanks at the end of such texts
+  // don't count.
   TVariant ValueOf(const TFieldDesc& field, TRecord record) const;
+  static TVariant Counted(const TFieldDesc& field, TVariant value);
   bool IsTrimmed(const TFieldDesc& field) const;
 
   // A value as any variant. Reading gives dates without a time and times without a date; with
@@ -153,6 +156,7 @@ class TData {
   bool prepared_ = false;
 
  private:
+  TVariant StoredValue(const TFieldDesc& field, TRecord record) const;
   void StoreValue(const TFieldDesc& field, TRecord record, const TVariant& value) const;
   TVariant Trimmed(const TFieldDesc& field, TVariant value) const;
   void DropDescribedFields();

@@ -86,7 +86,7 @@ class TEvaluator {
 
  private:
   TVariant FieldValue(const TFieldDesc& field) const {
-    return &field == field_ ? *fieldValue_ : data_.GetField(field, record_);
+    return TData::Counted(field, &field == field_ ? *fieldValue_ : data_.GetField(field, record_));
   }
   bool IsMatch(const TExpressionNode& node) const;
   TVariant Calculate(TExpressionType type, const TVariant& left, const TVariant& right) const;

@@ -165,7 +165,19 @@ double RoundToScale(int scale, double value) {
   return scale > 0 && hasFraction ? std::trunc(scaled + std::copysign(0.5, value)) / factor : value;
 }
 
+TVariant TData::Counted(const TFieldDesc& field, TVariant value) {
+  const bool isDate = field.DataType == dkDate;
+  if (!value.Is<TDateTime>() || (!isDate && field.DataType != dkTime)) return value;
+  const TTimeStamp parts = DateTimeToTimeStamp(value.ToDateTime());
+  return TimeStampToDateTime(isDate ? TTimeStamp{parts.Date, 0}
+                                    : TTimeStamp{kDateDelta, parts.Time});
+}
+
 TVariant TData::ValueOf(const TFieldDesc& field, TRecord record) const {
+  return Counted(field, StoredValue(field, record));
+}
+
+TVariant TData::StoredValue(const TFieldDesc& field, TRecord record) const {
   return field.ParentField ? GetChildFieldData(field, record) : record.GetValue(field);
 }
 
@@ -180,7 +192,7 @@ void TData::StoreValue(const TFieldDesc& field, TRecord record, const TVariant& 
 }
 
 TVariant TData::GetField(const TFieldDesc& field, TRecord record) const {
-  TVariant value = Trimmed(field, ValueOf(field, record));
+  TVariant value = Trimmed(field, StoredValue(field, record));
   if (!NeedConvertEOL()) return value;
   if (const auto* text = value.GetIf<std::string>()) return ConvertLFToCRLF<char>(*text);
   if (const auto* text = value.GetIf<std::u16string>()) return ConvertLFToCRLF<char16_t>(*text);
@@ -213,10 +225,6 @@ TVariant TData::GetFieldAsVariant(const TFieldDesc& field, TRecord record,
   switch (field.DataType) {
     case dkSingle:
       return value.ToDouble();
-    case dkDate:
-      return TimeStampToDateTime({DateTimeToTimeStamp(value.ToDateTime()).Date, 0});
-    case dkTime:
-      return TimeStampToDateTime({kDateDelta, DateTimeToTimeStamp(value.ToDateTime()).Time});
     case dkDateTime:
       return TimeStampToDateTime(DateTimeToTimeStamp(value.ToDateTime()));
     case dkGuid:

@@ -37,6 +37,8 @@ TEST(FieldCompare, AValueIsOrderedByItsKind) {
       {dkDateTime, TDateTime{45000.5}, TDateTime{45000.5 + kMillisecond / 2}, 0},
       {dkDateTime, TDateTime{45000.5}, TDateTime{45000.5 + kMillisecond * 2}, -1},
       {dkDate, TSQLTimeStamp{2023, 3, 15}, TDateTime{45000}, 0},
+      {dkDate, TDateTime{45000}, TDateTime{45000.75}, 0},
+      {dkTime, TDateTime{0.75}, TDateTime{45000.75}, 0},
       {dkSQLTimeStamp, TDateTime{45000}, TSQLTimeStamp{2023, 3, 15, 0, 0, 0, 1}, -1},
       {dkSQLTimeStampOffset, TSQLTimeStampOffset{{2020, 1, 1, 10}, 2, 0},
        TSQLTimeStampOffset{{2020, 1, 1, 8}, 0, 0}, 0},

@@ -201,6 +201,16 @@ std::string Failure(const std::string& filter) {
   }
 }
 
+TEST(Filter, TakesDatesWithoutTimeAndTimesWithoutDate) {
+  TTable table({{"Day", dkDate}, {"Start", dkTime}});
+  table.Open();
+  TRecord record = table.AddRecord();
+  for (const auto& field : table.GetFields()) record.Set(*field, TDateTime{45000.75});
+  table.SetFilterText("[Day] = '2023-03-15' AND [Day] <= '2023-03-15' AND Start = '18:00'");
+  table.FilterUpdated();
+  EXPECT_EQ(table.GetRecordCount(), 1);
+}
+
 TEST(Filter, RefusesWhatIsNoExpression) {
   for (const char* filter :
        {"Id =", "Id = 1 Id = 2", "Id = 1)", "(Id = 1", "Id IN ()", "Id IN 1", "Id IN (Name)",

@@ -70,6 +70,8 @@ TEST(LocalSort, AgreesWithTheComparisonOfFields) {
                 {"bcd", dkBCD},
                 {"decimal", dkFmtBCD},
                 {"date", dkDateTime},
+                {"day", dkDate},
+                {"time", dkTime},
                 {"stamp", dkSQLTimeStamp},
                 {"bool", dkBoolean},
                 {"text", dkString},
