@@ -204,6 +204,34 @@ void TMemData::SortItems() {
 
 // ---- Changes
 
+// Hooks may walk over the records. The data set comes back from them to where it stood, unless that
+// record is gone.
+class TMemData::TReturn {
+ public:
+  explicit TReturn(TMemData& data) : data_(data), wasAtBegin_(data.GetBOF()) {
+    if (data.position_.Item) id_ = data.Store().Blocks.IdOf(data.position_.Item);
+  }
+  ~TReturn() {
+    if (TItemHeader* item = data_.Store().Blocks.Find(id_))
+      data_.SetCurrentItem(item);
+    else if (id_ == TItemId{})
+      wasAtBegin_ ? data_.TMemData::SetToBegin() : data_.TMemData::SetToEnd();
+  }
+  TReturn(const TReturn&) = delete;
+  TReturn& operator=(const TReturn&) = delete;
+
+ private:
+  TMemData& data_;
+  bool wasAtBegin_;
+  TItemId id_;
+};
+
+TItemHeader* TMemData::FindExisting(const TItemId& id) const {
+  TItemHeader* item = Store().Blocks.Find(id);
+  Assert(item != nullptr, daconsts::sRecordRequired);
+  return item;
+}
+
 TRecordBuffer TMemData::CopyOf(TItemHeader* item) const {
   TRecordBuffer buffer = NewRecord();
   buffer.CopyFrom(item->Record());
@@ -216,9 +244,7 @@ TRecordBuffer TMemData::GetRecord() {
 }
 
 void TMemData::InsertRecord(TRecordBuffer buffer) {
-  const bool isSent = !GetCachedUpdates() && InsertRecordHook;
-  if (isSent) InsertRecordHook(buffer.Record());
-  const TVerdict verdict = Examine(buffer, isSent);
+  const TVerdict verdict = Send(buffer, InsertRecordHook);
   TItemHeader* item = Store().Blocks.AllocItem();
   Store().Items.Insert(item, GetBOF() ? Store().Items.First() : position_.Item);
   if (KeepsChanges()) Store().Changes.NoteInsert(item);
@@ -233,11 +259,11 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
   Assert(HasCurrentRecord(), daconsts::sRecordRequired);
-  const bool isSent = !GetCachedUpdates() && UpdateRecordHook;
-  if (isSent) UpdateRecordHook(buffer.Record());
-  const TVerdict verdict = Examine(buffer, isSent);
-  if (KeepsChanges()) Store().Changes.NoteUpdate(position_.Item);
-  ReplaceRecord(position_.Item, std::move(buffer), verdict);
+  const TItemId id = Store().Blocks.IdOf(position_.Item);
+  const TVerdict verdict = Send(buffer, UpdateRecordHook);
+  TItemHeader* item = FindExisting(id);
+  if (KeepsChanges()) Store().Changes.NoteUpdate(item);
+  ReplaceRecord(item, std::move(buffer), verdict);
 }
 
 void TMemData::DeleteRecord() {
@@ -255,7 +281,16 @@ void TMemData::DeleteRecord() {
   if (isLast && keepsOneBlock) GetNextRecord();
 }
 
+TMemData::TVerdict TMemData::Send(const TRecordBuffer& buffer,
+                                  const std::function<void(TRecord)>& hook) {
+  const TReturn place(*this);
+  const bool isSent = !GetCachedUpdates() && hook;
+  if (isSent) hook(buffer.Record());
+  return Examine(buffer, isSent);
+}
+
 TMemData::TVerdict TMemData::Examine(const TRecordBuffer& buffer, bool isInDatabase) {
+  const TReturn place(*this);
   buffer.CheckIsCurrent();
   TVerdict verdict;
   try {
@@ -278,15 +313,18 @@ void TMemData::ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, const TVer
 
 void TMemData::PutRecord(TRecordBuffer buffer) {
   CurrentRecord();  // which may move on
+  const TItemId id = Store().Blocks.IdOf(position_.Item);
   const TVerdict verdict = Examine(buffer, true);
-  ReplaceRecord(position_.Item, std::move(buffer), verdict);
+  ReplaceRecord(FindExisting(id), std::move(buffer), verdict);
 }
 
 void TMemData::PutRecordUnmodified(TRecordBuffer buffer) {
   CurrentRecord();  // which may move on
+  const TItemId id = Store().Blocks.IdOf(position_.Item);
   const TVerdict verdict = Examine(buffer, true);
-  Store().Changes.Forget(position_.Item);
-  ReplaceRecord(position_.Item, std::move(buffer), verdict);
+  TItemHeader* item = FindExisting(id);
+  Store().Changes.Forget(item);
+  ReplaceRecord(item, std::move(buffer), verdict);
 }
 
 void TMemData::ItemChanged(TItemHeader* item) { Store().Items.SetVisible(item, IsShown(item)); }
@@ -338,26 +376,23 @@ void TMemData::RestoreUpdates() { Store().Changes.RestoreApplied(*this); }
 
 void TMemData::ApplyUpdates(TUpdateRecKinds kinds) {
   if (!GetCachedUpdates()) return;
-  const TPosition place = position_;
-  const TItemId placeId = GetBookmark().Item;
-  const auto finish = [&] {
-    inCacheProcessing_ = false;
-    if (!place.Item || Store().Blocks.Find(placeId)) position_ = place;
-  };
   TUpdateCache::TApplyChange apply;
   if (ApplyRecordHook)
     apply = [this](const TCacheItem& change, TUpdateRecAction& action) {
       ApplyChange(change, action);
     };
-  inCacheProcessing_ = true;
-  try {
-    Store().Changes.Apply(kinds, apply);
-    if (AfterApplyRecordsHook) AfterApplyRecordsHook();
-  } catch (...) {
-    finish();
-    throw;
+  {
+    const TReturn place(*this);
+    inCacheProcessing_ = true;
+    try {
+      Store().Changes.Apply(kinds, apply);
+      if (AfterApplyRecordsHook) AfterApplyRecordsHook();
+    } catch (...) {
+      inCacheProcessing_ = false;
+      throw;
+    }
+    inCacheProcessing_ = false;
   }
-  finish();
   if (AfterApplyUpdatesHook) AfterApplyUpdatesHook();
 }
 
@@ -415,7 +450,8 @@ void TMemData::BeforeClose() {
   for (auto clone = clones.rbegin(); clone != clones.rend(); ++clone) {
     // A hook may have closed others.
     if (std::ranges::find(dependents_, *clone) == dependents_.end()) continue;
-    (*clone)->SourceClosedHook ? (*clone)->SourceClosedHook() : (*clone)->Close();
+    const auto hook = (*clone)->SourceClosedHook;  // which may take itself away
+    hook ? hook() : (*clone)->Close();
   }
   if (source_) ReleaseSourceData();
 }

@@ -155,6 +155,8 @@ class TMemData : public TData, private TCacheOwner {
   bool PassesFilter(TRecord record);
   bool IsShown(TItemHeader* item);
 
+  class TReturn;
+
   // What the hooks and the filter say of new values.
   struct TVerdict {
     bool PassesFilter = false;
@@ -163,6 +165,10 @@ class TMemData : public TData, private TCacheOwner {
   // Computes their calculated fields too. A failure refuses values that are only in memory; those
   // that the database has are kept, hidden, and ReplaceRecord ends in the failure.
   TVerdict Examine(const TRecordBuffer& buffer, bool isInDatabase);
+  // The same after the hook that sends them, unless changes are cached.
+  TVerdict Send(const TRecordBuffer& buffer, const std::function<void(TRecord)>& hook);
+  // Of a record that hooks may have deleted meanwhile: EAssertionFailed then.
+  TItemHeader* FindExisting(const TItemId& id) const;
 
   TRecordBuffer CopyOf(TItemHeader* item) const;
   void ReplaceRecord(TItemHeader* item, TRecordBuffer buffer, const TVerdict& verdict);

@@ -118,9 +118,12 @@ TEST(Clones, AreClosedWithTheirSourceTheLastFirst) {
     clone.Name = name++;
     clone.AssignSourceData(source);
   }
-  clones[1].SourceClosedHook = [&] { closed += "hook "; };
+  clones[1].SourceClosedHook = [&, name = std::string("hook of the second clone ")] {
+    clones[1].SourceClosedHook = nullptr;
+    closed += name;
+  };
   source.Close();
-  EXPECT_EQ(closed, "chook a");
+  EXPECT_EQ(closed, "chook of the second clone a");
   EXPECT_FALSE(clones[0].GetActive());
   EXPECT_TRUE(clones[1].GetActive());
   EXPECT_EQ(clones[1].GetRecordCount(), 0);

@@ -299,6 +299,39 @@ TEST(MemData, HooksSeeAndPreventChanges) {
   EXPECT_EQ(table.CurrentRecord().GetText(table.Field(1)), "calculated");
 }
 
+TEST(MemData, ARecordIsChangedThoughHooksWalkOverTheOthers) {
+  TNumberTable table(5);
+  table.Walk();
+  const auto findDuplicates = [&](TRecord record) {
+    const auto number = record.Get<std::int32_t>(table.Field(0));
+    table.SetToBegin();
+    for (table.GetNextRecord(); !table.GetEOF(); table.GetNextRecord())
+      if (table.Number() == number) throw Exception("There is one");
+  };
+  const auto change = [&](std::int32_t recordNo, void (TMemData::*operation)(TRecordBuffer),
+                          std::int32_t number) {
+    table.SetRecordNo(recordNo);
+    (table.*operation)(table.Record(number));
+    EXPECT_EQ(table.Number(), number);
+  };
+  table.UpdateRecordHook = table.InsertRecordHook = findDuplicates;
+  change(2, &TMemData::UpdateRecord, 20);
+  EXPECT_THROW(table.UpdateRecord(table.Record(4)), Exception);
+  EXPECT_EQ(table.Number(), 20) << "the user tries again with the same record";
+  change(1, &TMemData::InsertRecord, 10);
+  table.CalcFieldsHook = findDuplicates;
+  change(4, &TMemData::PutRecord, 30);
+  change(5, &TMemData::PutRecordUnmodified, 40);
+  table.AppendRecord(table.Record(6));
+  EXPECT_EQ(table.Walk(), (TNumbers{10, 1, 20, 30, 40, 5, 6}));
+
+  table.CalcFieldsHook = nullptr;
+  table.UpdateRecordHook = [&](TRecord) { table.DeleteRecord(); };
+  table.SetRecordNo(2);
+  EXPECT_THROW(table.UpdateRecord(table.Record(7)), EAssertionFailed);
+  EXPECT_EQ(table.Walk(), (TNumbers{10, 20, 30, 40, 5, 6}));
+}
+
 TEST(MemData, BlocksBeyondTwoGigabytesAreRefused) {
   TBlockManager blocks;
   blocks.SetRecordSize(40000);
