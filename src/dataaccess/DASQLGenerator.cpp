@@ -183,9 +183,11 @@ TGeneratedSQL TDASQLGenerator::GenerateRefreshSQL(TRecord row) {
         SetWhereCondition(RemoveRowLimit(statement.SQL), KeyCondition(statement, row, "", true));
     return statement;
   }
+  TFieldList read = recordSet_.GetDataFieldDescs();
+  if (read.empty()) read = recordSet_.GetKeyFieldDescs();
   TGeneratedSQL statement;
   std::string fields;
-  for (const TQXFieldDesc* field : DataFields())
+  for (const TQXFieldDesc* field : read)
     Append(fields, ", ",
            Name(*field) + " AS " + Dialect().QuotePlain("_" + std::to_string(field->FieldNo - 1)));
   const std::string condition = KeyCondition(statement, row, "");

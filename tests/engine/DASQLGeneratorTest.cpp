@@ -172,6 +172,9 @@ TEST_F(DASQLGenerator, KnowsTheTablesOfAJoin) {
   EXPECT_EQ(Rows(generator.GenerateEmptyQuerySQL()), std::vector<TRow>());
   EXPECT_EQ(Rows(generator.GenerateCheckDeletedSQL()),
             (std::vector<TRow>{{"1", "2"}, {"2", "2"}, {"3", "1"}}));
+  records->SetProp(prRefreshAllTables, false);
+  for (const auto& field : records->GetFields()) field->ReadOnly = true;
+  EXPECT_EQ(Rows(generator.GenerateRefreshSQL(row)), std::vector<TRow>{{"2"}}) << "the key";
 }
 
 TEST_F(DASQLGenerator, RefusesWhatItCanNotTellApart) {
