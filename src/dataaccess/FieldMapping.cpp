@@ -68,6 +68,7 @@ const TFetchConverter* TFieldMapping::FindFetchConverter(std::string_view fieldN
 
 void TFieldMapping::ApplyTo(TQXFieldDesc& field) const {
   const auto rule = FindRule(field.Name, field.DBType, field.DBLength, field.DBScale);
+  field.MapRule = rule;
   if (!rule) return;
   const TDataType source = OutwardType(field.DataType), target = OutwardType(rule->DataType);
   if (source == target && !IsGivenAndOther(rule->FieldLength, field.Length) &&
@@ -76,7 +77,6 @@ void TFieldMapping::ApplyTo(TQXFieldDesc& field) const {
   const TOnDemandConverter* converter =
       own_.GetConverterManager().FindOnDemandConverter(source, target);
   if (!converter) return;
-  field.MapRule = rule;
   field.FetchConverter = converter;
   field.MapDataType = target;
   // Without a length of its own the field takes every value whole.

@@ -26,7 +26,7 @@ class TFieldMapping {
   const TFetchConverter* FindFetchConverter(std::string_view fieldName, std::uint16_t dbType,
                                             std::int32_t dbLength, std::int32_t dbScale) const;
 
-  // Notes in the field which rule changes it, and what becomes of it.
+  // Notes in the field which rule applies to it, and what becomes of it.
   void ApplyTo(TQXFieldDesc& field) const;
 
  private:

@@ -22,18 +22,18 @@ class TQXFieldDesc : public TFieldDesc {
   std::int32_t DBLength = 0;
   std::int32_t DBScale = 0;
 
-  // The mapping rule that changes the field, and what becomes of it; without a rule the next four
-  // mean nothing.
+  // The mapping rule that applies to the field, and what becomes of it.
   std::shared_ptr<const TQXMapRule> MapRule;
-  const TOnDemandConverter* FetchConverter = nullptr;  // null: the value is given out as it lies
+  // Null: the value is given out as it lies, and the next three mean nothing.
+  const TOnDemandConverter* FetchConverter = nullptr;
   TDataType MapDataType = dkUnknown;
   std::int32_t MapLength = -1;
   std::int32_t MapScale = -1;
 
   const TQXTableInfo* TableInfo = nullptr;  // null when the driver doesn't say
 
-  std::int32_t GetMapLength() const override { return MapRule ? MapLength : Length; }
-  TDataType GetMapDataType() const override { return MapRule ? MapDataType : DataType; }
+  std::int32_t GetMapLength() const override { return FetchConverter ? MapLength : Length; }
+  TDataType GetMapDataType() const override { return FetchConverter ? MapDataType : DataType; }
 
   // Protects a data field against writing, unless it belongs to the table that is being updated.
   void SetFieldReadOnly(bool value, const TQXTableInfo* updatingTable);

@@ -109,6 +109,26 @@ void TQXRecordSet::ExecCommand(std::int32_t iterations, std::int32_t offset) {
   fetchFailure_ = nullptr;
 }
 
+void TQXRecordSet::Reopen() {
+  if (HasSourceData() || !GetActive()) return TMemData::Reopen();
+  try {
+    InternalClose();
+    Store().FreeRecords();
+    active_ = false;
+    InternalOpen(true);
+    active_ = true;
+    AfterOpen();
+  } catch (...) {
+    active_ = true;  // for its clones, which end with it
+    try {
+      Close();
+    } catch (const std::exception&) {
+      // What failed first is reported.
+    }
+    throw;
+  }
+}
+
 void TQXRecordSet::InternalOpen(bool disableInitFields) {
   cancelOpening_ = false;
   convertEOL_ = GetConnection() && GetConnection()->GetProp(prConvertEOL).ToBool();
@@ -131,7 +151,10 @@ void TQXRecordSet::Execute(bool disableInitFields) {
   ExecCommand(command_->GetProp(prBatchIters).ToInt32(),
               command_->GetProp(prBatchOffset).ToInt32());
   const bool areFieldsKnown = GetPrepared() && GetFields().Count() > 0;
-  if (!disableInitFields && !areFieldsKnown) InitFieldDescs();
+  if (disableInitFields && AreRulesKept())
+    UpdateFieldDescs();
+  else if (disableInitFields || !areFieldsKnown)
+    InitFieldDescs();
   try {
     fetchAllOnExecute_ ? FetchAll() : static_cast<void>(Fetch());
   } catch (...) {
@@ -139,6 +162,17 @@ void TQXRecordSet::Execute(bool disableInitFields) {
     throw;
   }
   if (AfterExecuteHook) AfterExecuteHook(true);
+}
+
+// Whether the fields would be mapped as they are.
+bool TQXRecordSet::AreRulesKept() const {
+  const TFieldMapping mapping = Mapping();
+  for (int i = 0; i < GetFields().Count(); ++i) {
+    const TQXFieldDesc& field = Field(i);
+    if (mapping.FindRule(field.Name, field.DBType, field.DBLength, field.DBScale) != field.MapRule)
+      return false;
+  }
+  return true;
 }
 
 // ---- Fetching

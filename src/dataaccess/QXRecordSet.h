@@ -5,7 +5,8 @@
 //
 // Life: construct, SetConnection, SetSQL, options; Prepare; ExecCommand for each set of parameters;
 // Open, which runs the statement and fetches; GetNextRecord until GetEOF; Close. The final class
-// closes itself in its own destructor.
+// closes itself in its own destructor. The connection must live longer than a record set that is
+// sorted or opened again.
 #pragma once
 
 #include <cstdint>
@@ -54,6 +55,9 @@ class TQXRecordSet : public TMemData {
   virtual void UpdateFieldDescs() {
     if (GetFields().Count() > 0) InitFieldDescs();
   }
+  // Runs the command again. Clones stay, and so do the descriptions of the columns, unless the
+  // result has others now or mapping rules changed. A failure closes all.
+  void Reopen() override;
   bool CommandIsCursor() const { return command_->GetCommandType() == TCommandType::ctCursor; }
 
   // The next block of rows; false when there are none left.
@@ -131,6 +135,7 @@ class TQXRecordSet : public TMemData {
   static const TOptionField<TQXRecordSet> kOptions[];
 
   void Execute(bool disableInitFields);
+  bool AreRulesKept() const;
   bool FetchBlock();
   bool IsFetchCanceled();
 

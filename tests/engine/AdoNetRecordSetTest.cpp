@@ -185,6 +185,45 @@ TEST_F(AdoNetRecordSet, FetchesBlockByBlock) {
   EXPECT_EQ(rows.back(), TRow{"60"});
 }
 
+TEST_F(AdoNetRecordSet, OpenedAgainItKeepsItsFieldsAndClonesWhileTheyFit) {
+  for (const bool isPrepared : {false, true}) {
+    connection->ExecuteSQL("DROP TABLE IF EXISTS t");
+    connection->ExecuteSQL("CREATE TABLE t (a INT)");
+    connection->ExecuteSQL("INSERT INTO t VALUES (1), (3)");
+    const auto records = connection->CreateRecordSet(), clone = connection->CreateRecordSet();
+    records->SetConnection(connection.get());
+    records->SetSQL("SELECT * FROM t");
+    if (isPrepared) records->Prepare();
+    records->SetProp(prFetchRows, 1);
+    records->SetFilterText("a < 3");
+    records->SetProp(prIndexFieldNames, "a DESC");
+    records->Open();
+    clone->AssignSourceData(*records);
+    int descriptions = 0;
+    records->FieldsChangedHook = [&] { ++descriptions; };
+    connection->ExecuteSQL("INSERT INTO t VALUES (2)");
+    records->Reopen();
+    EXPECT_EQ(descriptions, 0);
+    EXPECT_EQ(ReadAll(*clone), (std::vector<TRow>{{"2"}, {"1"}}));
+
+    records->GetMapRules().AddRule({.FieldName = "a", .DataType = dkString});
+    records->Reopen();
+    records->Reopen();
+    EXPECT_EQ(records->Field(0).MapDataType, dkString);
+    EXPECT_EQ(descriptions, 1);
+    connection->ExecuteSQL("ALTER TABLE t ADD b INT DEFAULT 5");
+    records->Reopen();
+    EXPECT_EQ(ReadAll(*clone), (std::vector<TRow>{{"2", "5"}, {"1", "5"}}));
+    connection->ExecuteSQL("UPDATE t SET b = 'text'");
+    records->Reopen();
+    EXPECT_EQ(ReadAll(*clone), (std::vector<TRow>{{"2", "text"}, {"1", "text"}}));
+
+    connection->ExecuteSQL("DROP TABLE t");
+    EXPECT_THROW(records->Reopen(), EAdoNetError);
+    EXPECT_FALSE(records->GetActive() || clone->GetActive());
+  }
+}
+
 TEST_F(AdoNetRecordSet, AStatementWithoutRowsHasNoColumns) {
   connection->ExecuteSQL("CREATE TABLE t (v)");
   const auto open = [&] { Open("INSERT INTO t VALUES (1)"); };
