@@ -67,8 +67,10 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   const bool isSecure = IsSecureScheme(url.Scheme);
   TVlSSLClientOptions& tls = request.SSLOptions;
   tls.ServerName = LowerAscii(GetHostName(url));
+  const bool isPlainWebSocket = SameTextAscii(url.Scheme, "ws:");
+  // Through a proxy, "ws" has a tunnel and "http" has none: neither may get the other's connection.
   const bool isPooled = !request.ConnectionGroupName.empty() && request.KeepAlive &&
-                        (!isSecure || tls.IsComparable());
+                        !isPlainWebSocket && (!isSecure || tls.IsComparable());
   TVlSecureConnectionParameters parameters;
   parameters.HostName = tls.ServerName;
   parameters.Port = GetPortNumber(url);
@@ -92,8 +94,7 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   setLimits();
   if (connection->IsReused()) return connection;
   connection->Open(wait);
-  const bool needsTunnel = isSecure || SameTextAscii(url.Scheme, "ws:");
-  if (request.Proxy.IsHttp() && needsTunnel) {
+  if (request.Proxy.IsHttp() && (isSecure || isPlainWebSocket)) {
     connection = OpenTunnel(request, std::move(connection), url, mayRepeat);
     if (!connection) return ConnectForRequest(request, url, token, false);
     setLimits();

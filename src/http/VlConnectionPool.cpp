@@ -1,6 +1,8 @@
 #include "http/VlConnectionPool.h"
 
 #include <algorithm>
+#include <atomic>
+#include <system_error>
 
 namespace vornask {
 namespace {
@@ -86,8 +88,13 @@ void TVlConnectionPool::Validate() {
 }
 
 TVlConnectionPoolManager& TVlConnectionPoolManager::Instance() {
-  static auto& instance = *new TVlConnectionPoolManager;
-  return instance;
+  static std::atomic<TVlConnectionPoolManager*> instance = nullptr;
+  TVlConnectionPoolManager* current = instance;
+  // The parent's is left alone: its connections are in use there, its thread isn't here, and its
+  // locks may have been held when the process forked.
+  if (current && current->forkCount_ == GetForkCount()) return *current;
+  auto created = std::make_unique<TVlConnectionPoolManager>();
+  return instance.compare_exchange_strong(current, created.get()) ? *created.release() : *current;
 }
 
 TVlConnectionPoolManager::TPoolPtr TVlConnectionPoolManager::FindPool(
@@ -124,8 +131,11 @@ void TVlConnectionPoolManager::StartValidating(const TPoolPtr& pool) {
   // Once the pools were cleared, who returns a connection is the last to know its pool.
   if (isValidating_ || std::find(pools_.begin(), pools_.end(), pool) == pools_.end()) return;
   if (thread_.joinable()) thread_.join();  // it ended by itself, and needs no lock any more
-  isValidating_ = true;
-  thread_ = std::thread([this] { ValidateRegularly(); });
+  try {
+    thread_ = std::thread([this] { ValidateRegularly(); });
+    isValidating_ = true;
+  } catch (const std::system_error&) {  // whoever returns the next connection tries again
+  }
 }
 
 void TVlConnectionPoolManager::ValidateRegularly() {

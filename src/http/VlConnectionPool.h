@@ -53,7 +53,7 @@ class TVlConnectionPool {
 
 class TVlConnectionPoolManager {
  public:
-  static TVlConnectionPoolManager& Instance();
+  static TVlConnectionPoolManager& Instance();  // a forked process has one of its own
 
   // New ones aren't open yet.
   std::unique_ptr<TVlSecureConnection> GetConnection(
@@ -69,6 +69,7 @@ class TVlConnectionPoolManager {
   void StartValidating(const TPoolPtr& pool);
   void ValidateRegularly();
 
+  const unsigned forkCount_ = GetForkCount();
   std::mutex lock_;  // guards what follows
   std::vector<TPoolPtr> pools_;
   std::thread thread_;

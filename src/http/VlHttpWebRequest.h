@@ -60,6 +60,8 @@ class TVlHttpWebRequest {
   TIPVersion IPVersion = TIPVersion::ivIPv4;
   bool KeepAlive = true;
   // Requests with the same name share connections, if KeepAlive is set. Empty: a new one for each.
+  // SSLOptions with a Storage, extensions or handlers need a new one for each, too; there
+  // SaveSSLSessionInfo shortens the handshakes.
   std::string ConnectionGroupName;
 
   int ReadWriteTimeout = 15;  // seconds for each wait, and the longest Retry-After that is accepted

@@ -1,6 +1,10 @@
 #include "http/VlSecureConnection.h"
 
+#include <pthread.h>
+
 #include <algorithm>
+#include <new>
+#include <utility>
 
 #include "http/Download.h"
 #include "http/HttpStatus.h"
@@ -26,6 +30,17 @@ void RaiseConnectionLost() {
       "An existing connection was forcibly closed");
 }
 
+unsigned GetForkCount() {
+  // No lock and no guarded start: another thread might be at it when the process forks.
+  static std::atomic<unsigned> count = 0;
+  static std::atomic<bool> isCounting = false;
+  if (!isCounting) {
+    if (::pthread_atfork(nullptr, nullptr, [] { ++count; }) != 0) throw std::bad_alloc();
+    isCounting = true;
+  }
+  return count;
+}
+
 TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& parameters)
     : TVlSecureConnection(parameters, nullptr, nullptr) {}
 
@@ -45,6 +60,11 @@ void TVlSecureConnection::ForwardClose() {
 
 TVlSecureConnection::~TVlSecureConnection() {
   interrupt_.reset();
+  if (giveBack_ && !IsPooled()) {
+    // The parent uses it, and perhaps others that only this one's pool holds: nothing may end them.
+    static_cast<void>(new std::pair(std::move(vio_), std::move(giveBack_)));
+    return;
+  }
   if (isReusable_ && vio_->GetConnected())
     vio_->OnClose = nullptr;
   else

@@ -35,6 +35,10 @@ struct TVlSecureConnectionParameters {
   bool operator==(const TVlSecureConnectionParameters&) const = default;
 };
 
+// How many forks lie between this process and the one that asked first. What was opened before a
+// fork is in use in the parent: another word under its keys, or a shutdown, would be the end of it.
+unsigned GetForkCount();
+
 class TVlSecureConnection final : public TQXVio {
  public:
   // Takes back what carried a connection, or null when that can't be used again.
@@ -60,7 +64,8 @@ class TVlSecureConnection final : public TQXVio {
   void SetDeadline(const TDeadline& deadline);  // for all of it together
   const TDeadline& GetDeadline() const { return deadline_; }
 
-  bool IsPooled() const { return giveBack_ != nullptr; }
+  // In a forked process it isn't: the pool is the parent's.
+  bool IsPooled() const { return giveBack_ && forkCount_ == GetForkCount(); }
   bool IsReused() const { return isReused_; }  // it has carried another exchange
   // The last exchange is complete, and the next one may be another owner's.
   void AllowReuse() { isReusable_ = begin_ == end_ && !hasFailed_; }
@@ -88,6 +93,7 @@ class TVlSecureConnection final : public TQXVio {
   const bool isReused_;
   std::unique_ptr<TQXVio> vio_;
   TGiveBack giveBack_;
+  const unsigned forkCount_ = GetForkCount();
   bool isReusable_ = false;
   std::atomic<bool> hasFailed_ = false;
   std::atomic<int> timeout_ = 0;

@@ -53,9 +53,11 @@ struct TVlSSLClientOptions : TVlSSLSecurityOptions {
   TVlRemoteCertificateValidationEvent OnServerCertificateValidation;
   TVlObtainCRLEvent OnObtainCRL;  // asked when no valid revocation list was found elsewhere
 
-  // Whether all that counts can be compared. Else a connection is nobody else's.
+  // Whether all that counts can be compared. Else a connection is nobody else's. What is in a
+  // storage may change, and another one may stand at its address later.
   bool IsComparable() const {
-    return HelloExtensions.GetCount() == 0 && !OnServerCertificateValidation && !OnObtainCRL;
+    return !Storage && HelloExtensions.GetCount() == 0 && !OnServerCertificateValidation &&
+           !OnObtainCRL;
   }
 };
 

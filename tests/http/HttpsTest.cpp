@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "../pki/TestAuthority.h"
 #include "HttpServer.h"
@@ -19,6 +21,14 @@ TVlHttpWebRequest Trusting(THttpServer& server, const std::string& host = "local
   TVlHttpWebRequest request(server.GetUrl("/", host));
   request.SSLOptions.Storage = &server.GetStorage();
   request.SSLOptions.TrustStorageCertificates = true;
+  return request;
+}
+
+// May use a kept connection: nothing about the server matters.
+TVlHttpWebRequest Undemanding(THttpServer& server) {
+  TVlHttpWebRequest request(server.GetUrl());
+  request.ConnectionGroupName = "test";
+  request.SSLOptions.TrustServerCertificate = true;
   return request;
 }
 
@@ -59,12 +69,46 @@ TEST(Https, RefusesACertificateThatADownloadedListRevokes) {
 
 TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
   THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
-  TVlHttpWebRequest request = Trusting(server);
-  request.ConnectionGroupName = "test";
+  TVlHttpWebRequest request = Undemanding(server);
+  request.RequestUri = server.GetUrl("/", "localhost");
   for (int i = 0; i < 3; ++i) request.GetResponse()->ReadAsString();
   EXPECT_EQ(server.GetConnectionCount(), 1);
-  request.SSLOptions.TrustStorageCertificates = false;
+  request.SSLOptions.TrustServerCertificate = false;
   EXPECT_THROW(request.GetResponse(), EVlError);
+
+  // The same storage demands something else when another certificate is in it.
+  TVlMemoryStorage storage;
+  storage.GetCertificates().Add("trusted", server.GetStorage().GetCertificates().FindItem("own"));
+  request.SSLOptions.Storage = &storage;
+  request.SSLOptions.TrustStorageCertificates = true;
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
+  storage.GetCertificates().Remove("trusted");
+  EXPECT_THROW(request.GetResponse(), EVlError);
+  TVlConnectionPoolManager::Instance().Clear();
+}
+
+// Whoever used the other's connection would repeat its keys and nonces, or end it.
+TEST(Https, ForkedProcessesShareNoPooledConnection) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  const TVlHttpWebRequest request = Undemanding(server);
+  const auto get = [&] { return request.GetResponse()->ReadAsString() == "secret"; };
+  auto lent = request.GetResponse();
+  ASSERT_TRUE(get());  // on another connection, which is idle now
+  const pid_t child = ::fork();
+  if (child == 0) {
+    ::alarm(60);
+    lent.reset();
+    ::_exit(get() && get() ? 0 : 1);
+  }
+  int status = -1;
+  ::waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(server.GetConnectionCount(), 3);
+  EXPECT_EQ(lent->ReadAsString(), "secret");
+  EXPECT_TRUE(get());  // with the idle one
+  lent.reset();
+  EXPECT_TRUE(get() && get());  // with both in turn
+  EXPECT_EQ(server.GetConnectionCount(), 3);
   TVlConnectionPoolManager::Instance().Clear();
 }
 

@@ -114,6 +114,36 @@ TEST_F(VlConnectionPool, TakesANewConnectionWhenTheServerClosedTheOldOne) {
   EXPECT_EQ(server.GetRequests().size(), 4u);
 }
 
+TEST_F(VlConnectionPool, KeepsNoTunnelForPlainRequests) {
+  THttpServer proxy([](const std::string& request) {
+    return request.starts_with("CONNECT") ? "HTTP/1.1 200 Go\r\n\r\n"
+           : request.starts_with("GET / ")
+               ? "HTTP/1.1 302 Moved\r\nLocation: http://a.example/\r\nContent-Length: 0\r\n\r\n"
+               : THttpServer::Ok("page");
+  });
+  TVlHttpWebRequest request = MakeRequest("ws://a.example/");
+  request.Proxy = {.Address = "127.0.0.1", .Port = proxy.GetPort()};
+  request.Proxy.Credentials = {.Password = "secret", .UserName = "u"};
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "page");
+  EXPECT_TRUE(proxy.GetRequests().back().find("Proxy-Authorization") != std::string::npos);
+  EXPECT_EQ(proxy.GetConnectionCount(), 2);  // in the tunnel, the server would read the password
+}
+
+TEST_F(VlConnectionPool, TakesConnectionsBackWhileNoThreadCanBeMade) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("ok"); });
+  auto response = MakeRequest(server.GetUrl()).GetResponse();
+  pthread_attr_t usual, impossible;
+  ASSERT_EQ(::pthread_getattr_default_np(&usual), 0);
+  ASSERT_EQ(::pthread_getattr_default_np(&impossible), 0);
+  ::pthread_attr_setstacksize(&impossible, std::size_t{1} << 50);
+  ASSERT_EQ(::pthread_setattr_default_np(&impossible), 0);
+  EXPECT_THROW(std::thread([] {}).join(), std::system_error);
+  response.reset();
+  ::pthread_setattr_default_np(&usual);
+  EXPECT_EQ(MakeRequest(server.GetUrl()).GetResponse()->ReadAsString(), "ok");
+  EXPECT_EQ(server.GetConnectionCount(), 1);
+}
+
 TEST_F(VlConnectionPool, LendsSoManyAtATime) {
   TVlConnectionPool pool({.HostName = "127.0.0.1", .MaxPoolSize = 1});
   pool.Take(TDeadline::Never(), nullptr);
