@@ -99,9 +99,14 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
     if (!connection) return ConnectForRequest(request, url, token, false);
     setLimits();
   }
-  if (isSecure)
-    connection->StartTls(request.SSLOptions, request.GetSSLSessionInfo(), parameters.Proxy);
   return connection;
+}
+
+void SecureForRequest(const TVlHttpWebRequest& request, const TVlUrl& url,
+                      TVlSecureConnection& connection) {
+  if (IsSecureScheme(url.Scheme) && !connection.IsReused())
+    connection.StartTls(request.SSLOptions, request.GetSSLSessionInfo(),
+                        GetProxyOptions(request.Proxy));
 }
 
 }  // namespace vornask

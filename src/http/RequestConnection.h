@@ -8,11 +8,15 @@
 
 namespace vornask {
 
-// Ready for the head of the request. The token ends what it does, from here on.
+// As far as the server. The token ends what it does, from here on.
 std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& request,
                                                        const TVlUrl& url,
                                                        TVlCancellationToken* token,
                                                        bool mayRepeat = true);
+
+// Ready for the head of the request: with TLS, if the URL asks for it.
+void SecureForRequest(const TVlHttpWebRequest& request, const TVlUrl& url,
+                      TVlSecureConnection& connection);
 
 // Whether that answer is a proxy's Digest challenge. Then the request has the proof from now on.
 bool AnswerProxy(TVlHttpWebRequest& request, const TVlHttpWebResponse& refusal, const TVlUrl& url,

@@ -1,6 +1,7 @@
 #include "http/RequestExecution.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <thread>
 #include <utility>
 
@@ -17,6 +18,14 @@ bool IsConnectionLoss(const Exception& error) {
   const auto* const tlsError = dynamic_cast<const EVlError*>(&error);
   return dynamic_cast<const SocketException*>(&error) ||
          (tlsError && tlsError->ErrorCode == TVlErrorCode::seConnectionClosed);
+}
+
+// By the peer. A time-out is a loss, too, but the server may still be at work.
+bool IsClosing(const Exception& error) {
+  const auto* const socketError = dynamic_cast<const SocketException*>(&error);
+  if (!socketError) return IsConnectionLoss(error);
+  const int code = socketError->ErrorCode;
+  return code == 0 || code == ECONNRESET || code == EPIPE;
 }
 
 }  // namespace
@@ -54,8 +63,11 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::RunAttempts() {
     try {
       response = Attempt();
     } catch (const Exception& error) {
-      // The server may have closed it at the very moment. There is nothing to wait for.
-      if (!isReused_ || !IsConnectionLoss(error) || !MayRetry()) throw;
+      // The server may have closed a kept one at the very moment. There is nothing to wait for.
+      const bool triesAgain = isReused_ ? IsConnectionLoss(error) && MayRetry()
+                                        : isPooled_ && IsClosing(error) && MayRetry() &&
+                                              Pause(std::chrono::seconds(retries_));
+      if (!triesAgain) throw;
       continue;
     }
     if (PrepareNext(*response)) continue;
@@ -90,11 +102,13 @@ THeadReader TRequestExecution::GetReader(const TVlUrl& url) const {
 }
 
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
-  isReused_ = false;
+  isPooled_ = isReused_ = false;
   Notify(request_.BeforeSendRequest, request_);
   const TVlUrl url = GetUrl();
   auto connection = ConnectForRequest(request_, url, token_);
+  isPooled_ = connection->IsPooled();
   isReused_ = connection->IsReused();
+  SecureForRequest(request_, url, *connection);
   connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url))));
   std::exception_ptr failure;
   try {
@@ -138,7 +152,11 @@ bool TRequestExecution::WaitForGateway(int status, int retryAfter) {
   const bool isBusy = status == 503;
   if (isBusy && (retryAfter == 0 || retryAfter > request_.ReadWriteTimeout)) return false;
   if (isBusy ? !CountRetry() : !MayRetry()) return false;
-  const std::chrono::seconds pause(isBusy ? retryAfter : retries_);
+  return Pause(std::chrono::seconds(isBusy ? retryAfter : retries_));
+}
+
+// False if that is longer than the request may take.
+bool TRequestExecution::Pause(std::chrono::seconds pause) {
   if (!request_.Deadline.IsNever() &&
       TDeadline::TClock::now() + pause >= request_.Deadline.GetEnd())
     return false;

@@ -1,6 +1,7 @@
 // Gets a request its answer, in as many attempts as redirects, challenges and busy gateways take.
 #pragma once
 
+#include <chrono>
 #include <memory>
 
 #include "http/RequestHead.h"
@@ -27,6 +28,7 @@ class TRequestExecution {
   bool CountRetry();
   bool MayRetry();
   bool WaitForGateway(int status, int retryAfter);
+  bool Pause(std::chrono::seconds pause);
   bool FollowRedirect(const TVlHttpWebResponse& response);
   bool SignIn(const TVlHttpWebResponse& response);
   bool SignInToProxy(const TVlHttpWebResponse& response);
@@ -44,7 +46,9 @@ class TRequestExecution {
   std::int64_t streamStart_ = -1;
   int retries_ = 0, redirects_ = 0, signIns_ = 0;
   bool triedDigest_ = false, triedProxyDigest_ = false;
-  bool isReused_ = false;  // the connection of this attempt has carried others
+  // The connection of this attempt:
+  bool isPooled_ = false;
+  bool isReused_ = false;  // it has carried others
 };
 
 }  // namespace vornask

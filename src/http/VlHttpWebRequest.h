@@ -67,8 +67,8 @@ class TVlHttpWebRequest {
   int ReadWriteTimeout = 15;  // seconds for each wait, and the longest Retry-After that is accepted
   TDeadline Deadline = TDeadline::Never();  // for all of it, reading the body included
   int MaximumAutomaticRedirections = 50;
-  int MaximumAutomaticReconnections =
-      10;  // after 502 to 504, and answers to OnAuthenticationNeeded
+  // After 502 to 504 and lost connections of a pool, and answers to OnAuthenticationNeeded.
+  int MaximumAutomaticReconnections = 10;
   // For https. The name in the URL is the one that the server must prove.
   TVlSSLClientOptions SSLOptions;
   // The next calls offer to go on with the TLS session of that response. HttpException without one.

@@ -114,6 +114,32 @@ TEST_F(VlConnectionPool, TakesANewConnectionWhenTheServerClosedTheOldOne) {
   EXPECT_EQ(server.GetRequests().size(), 4u);
 }
 
+TEST_F(VlConnectionPool, TriesAgainWhenANewConnectionIsClosedWithoutAnAnswer) {
+  using enum TVlRequestMethod;
+  std::atomic<int> connections = 0;
+  std::atomic<bool> closes = true;
+  TVlCustomTCPServer server;
+  server.OnProcessConnection = [&](TQXVioTcp& vio) {
+    ++connections;
+    Receive(vio, closes ? 1 : 10'000);
+  };
+  server.Open({.BindAddress = "127.0.0.1"});
+  const auto count = [&](const std::string& scheme, TVlRequestMethod method) {
+    TVlHttpWebRequest request = MakeRequest(Format("%s://127.0.0.1:%d/", scheme, server.GetPort()));
+    request.Method = method;
+    if (method == rmPOST) request.ContentLength = 0;
+    request.ReadWriteTimeout = closes ? 60 : 1;
+    request.MaximumAutomaticReconnections = 1;
+    EXPECT_THROW(request.GetResponse(), Exception);
+    return connections.exchange(0);
+  };
+  EXPECT_EQ(count("http", rmGET), 2);
+  EXPECT_EQ(count("https", rmGET), 2);
+  EXPECT_EQ(count("http", rmPOST), 1);
+  closes = false;  // it takes long, and may still be at work
+  EXPECT_EQ(count("http", rmGET), 1);
+}
+
 TEST_F(VlConnectionPool, KeepsNoTunnelForPlainRequests) {
   THttpServer proxy([](const std::string& request) {
     return request.starts_with("CONNECT") ? "HTTP/1.1 200 Go\r\n\r\n"
