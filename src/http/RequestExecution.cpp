@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "foundation/Text.h"
+#include "http/CallHandler.h"
 #include "http/DigestAuthorization.h"
 #include "http/Redirect.h"
 #include "http/RequestBody.h"
@@ -40,19 +41,15 @@ TRequestExecution::TRequestExecution(const TVlHttpWebRequest& request, TVlCancel
   }
 }
 
-void TRequestExecution::Notify(const TVlHttpWebRequest::TEvent& event, TVlHttpWebRequest& request) {
-  if (event) event(request);
-}
-
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Run() {
   TResponsePtr response;
   try {
     response = RunAttempts();
   } catch (...) {
-    Notify(request_.OnConnected, request_);
+    CallHandler(request_.OnConnected, request_);
     throw;
   }
-  Notify(request_.OnConnected, request_);
+  CallHandler(request_.OnConnected, request_);
   response->ResponseUri = request_.RequestUri;
   return response;
 }
@@ -103,7 +100,7 @@ THeadReader TRequestExecution::GetReader(const TVlUrl& url) const {
 
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   isPooled_ = isReused_ = false;
-  Notify(request_.BeforeSendRequest, request_);
+  CallHandler(request_.BeforeSendRequest, request_);
   const TVlUrl url = GetUrl();
   auto connection = ConnectForRequest(request_, url, token_);
   isPooled_ = connection->IsPooled();
@@ -118,11 +115,11 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
     if (!IsConnectionLoss(error) || !connection->WaitForData(TDeadline::After({}))) throw;
     failure = std::current_exception();
   }
-  Notify(request_.AfterSendRequest, request_);
-  Notify(request_.OnConnected, request_);
+  CallHandler(request_.AfterSendRequest, request_);
+  CallHandler(request_.OnConnected, request_);
   auto response = std::make_unique<TVlHttpWebResponse>(std::move(connection), request_.Method);
   if (failure && response->StatusCode < 300) std::rethrow_exception(failure);
-  Notify(request_.AfterRetrieveHeaders, request_);
+  CallHandler(request_.AfterRetrieveHeaders, request_);
   return response;
 }
 
@@ -236,7 +233,7 @@ bool TRequestExecution::SignIn(const TVlHttpWebResponse& response) {
       !RewindBody())
     return false;
   ForgetDigest();
-  request_.OnAuthenticationNeeded(request_);
+  CallHandler(request_.OnAuthenticationNeeded, request_);
   return true;
 }
 

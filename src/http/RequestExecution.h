@@ -39,7 +39,6 @@ class TRequestExecution {
   void ForgetDigest();
   void MakeBodiless();
   bool IsAllowed(const TVlHttpWebResponse& response) const;
-  static void Notify(const TVlHttpWebRequest::TEvent& event, TVlHttpWebRequest& request);
 
   TVlHttpWebRequest request_;  // its RequestUri is where redirects have led
   TVlCancellationToken* const token_;

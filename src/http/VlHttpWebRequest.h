@@ -69,7 +69,8 @@ class TVlHttpWebRequest {
   int MaximumAutomaticRedirections = 50;
   // After 502 to 504 and lost connections of a pool, and answers to OnAuthenticationNeeded.
   int MaximumAutomaticReconnections = 10;
-  // For https. The name in the URL is the one that the server must prove.
+  // For https. The name in the URL is the one that the server must prove. Storage, and what the
+  // handlers use, must outlive the responses: a server may ask for another handshake at any time.
   TVlSSLClientOptions SSLOptions;
   // The next calls offer to go on with the TLS session of that response. HttpException without one.
   void SaveSSLSessionInfo(const TVlHttpWebResponse& response);

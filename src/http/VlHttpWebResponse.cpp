@@ -8,6 +8,7 @@
 #include "foundation/OperationExceptions.h"
 #include "foundation/RfcDate.h"
 #include "foundation/Text.h"
+#include "http/CallHandler.h"
 #include "http/VlHttpParser.h"
 
 namespace vornask {
@@ -142,7 +143,7 @@ std::size_t TVlHttpWebResponse::Read(std::span<std::uint8_t> target) {
   bytesRead_ += static_cast<std::int64_t>(count);
   if (body_->IsChunked()) ContentLength = bytesRead_;
   bool cancel = false;
-  if (AfterReadData) AfterReadData(*this, bytesRead_, cancel);
+  if (count > 0) CallHandler(AfterReadData, *this, bytesRead_, cancel);
   if (cancel) throw OperationCanceledException("Data reading canceled");
   return count;
 }
@@ -177,8 +178,9 @@ bool TVlHttpWebResponse::WaitForData(const TDeadline& deadline) {
 HttpException TVlHttpWebResponse::MakeError() {
   TBytes text, block(kBlockSize);
   try {
-    connection_->SetDeadline(
-        TDeadline::Earlier(connection_->GetDeadline(), TDeadline::After(kErrorTextTime)));
+    if (connection_)
+      connection_->SetDeadline(
+          TDeadline::Earlier(connection_->GetDeadline(), TDeadline::After(kErrorTextTime)));
     while (text.size() < kMaxErrorText) {
       const std::size_t count = Read(block);
       if (count == 0) break;

@@ -2,7 +2,8 @@
 //
 // It owns the connection. When it goes, a connection from a pool returns there if the whole body
 // was read, or little of it is left; any other is closed. The token that GetResponse was given ends
-// its reads too, and must outlive it. For one thread at a time.
+// its reads too. It must outlive the response, and so must the storage of the request's SSLOptions
+// and what their handlers use. For one thread at a time, and after a fork for the parent only.
 #pragma once
 
 #include <cstdint>
@@ -65,7 +66,9 @@ class TVlHttpWebResponse {
   // For a status that is a failure, with the body as far as it can be read.
   HttpException MakeError();
 
-  void Abort() noexcept { connection_->Close(); }
+  void Abort() noexcept {
+    if (connection_) connection_->Close();
+  }
   // After an upgrade to another protocol, with the bytes that came early. Nothing is left to read.
   std::unique_ptr<TVlSecureConnection> TakeConnection();
   const TVlSecureConnection* GetConnection() const { return connection_.get(); }

@@ -92,9 +92,33 @@ TEST(HttpResponse, HandsOverAnUpgradedConnection) {
       std::string("HTTP/1.1 101 Switching Protocols\r\nUpgrade: test\r\n\r\nearly bytes"));
   TVlHttpWebRequest request(server.GetUrl());
   request.Upgrade = "test";
-  const auto connection = request.GetResponse()->TakeConnection();
+  const auto response = request.GetResponse();
+  const auto connection = response->TakeConnection();
+  EXPECT_EQ(response->MakeError().StatusCode, 101);
+  response->Abort();  // which has nothing left to end
   EXPECT_TRUE(connection->WaitForData(TDeadline::After(0ms)));
   EXPECT_EQ(Receive(*connection, 100), "early bytes");
+}
+
+TEST(HttpResponse, TellsOfEachReadThatBringsSomething) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("hello"); });
+  TBytes byte(1);
+  auto response = TVlHttpWebRequest(server.GetUrl()).GetResponse();
+  // A flag that is set after the last byte has nothing to cancel.
+  response->AfterReadData = [calls = 0](auto&, std::int64_t count, bool& cancel) mutable {
+    EXPECT_EQ(count, ++calls);
+    cancel = calls > 5;
+  };
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(response->Read(byte), 1u);
+  EXPECT_EQ(response->Read(byte), 0u);
+
+  response = TVlHttpWebRequest(server.GetUrl()).GetResponse();
+  response->AfterReadData = [held = std::make_shared<int>(0)](auto& sender, auto, bool&) {
+    const std::weak_ptr<int> watched = held;
+    sender.AfterReadData = nullptr;
+    EXPECT_FALSE(watched.expired());
+  };
+  EXPECT_EQ(response->ReadAsString(), "hello");
 }
 
 TEST(HttpResponse, TimeLimitsAndTokensEndWhatTakesTooLong) {

@@ -163,6 +163,26 @@ TEST(RequestExecution, AnswersDigestChallengesOnceAndThenAsks) {
   EXPECT_EQ(request.GetResponse()->ReadAsString(), "in");
 }
 
+TEST(RequestExecution, HandlersMayClearThemselves) {
+  THttpServer server([](const std::string& request) {
+    return Has(request, "Authorization: Basic")
+               ? THttpServer::Ok("in")
+               : std::string("HTTP/1.1 401 Who?\r\nContent-Length: 0\r\n\r\n");
+  });
+  using TRequest = TVlHttpWebRequest;
+  for (const auto event : {&TRequest::BeforeSendRequest, &TRequest::OnAuthenticationNeeded}) {
+    TRequest request(server.GetUrl());
+    request.*event = [event, held = std::make_shared<int>(0)](TRequest& sent) {
+      sent.Credentials = {.Password = "p", .UserName = "u"};
+      const std::weak_ptr<int> watched = held;
+      const long holders = watched.use_count();
+      sent.*event = nullptr;
+      EXPECT_EQ(watched.use_count(), holders);
+    };
+    EXPECT_EQ(request.GetResponse()->ReadAsString(), "in");
+  }
+}
+
 TEST(RequestExecution, ReadsAnAnswerThatComesBeforeTheRequestIsThere) {
   const auto refuse = [](const std::string&) {
     return "HTTP/1.1 413 Too Large\r\nContent-Length: 5\r\n\r\nlimit";
