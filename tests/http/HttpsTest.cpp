@@ -89,6 +89,9 @@ TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
 
 // Whoever used the other's connection would repeat its keys and nonces, or end it.
 TEST(Https, ForkedProcessesShareNoPooledConnection) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the thread sanitizer lets no forked process start threads";
+#endif
   THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
   const TVlHttpWebRequest request = Undemanding(server);
   const auto get = [&] { return request.GetResponse()->ReadAsString() == "secret"; };
