@@ -113,7 +113,7 @@ TSecretBytes WriteOpenSSHPublicKey(const TVlKey& key, std::string_view comment) 
 
 TVlKey ReadOpenSSHPrivateKey(std::string_view text, std::string_view passphrase) {
   const auto block = ExtractPEMBlock(text, kLabel);
-  const TBytes file = TBase64::Decode(block ? block->Body : std::string_view());
+  const TSecretBytes file = DecodeSecretBase64(block ? block->Body : std::string_view());
   TSSHDataReader reader(file);
   const TByteView magic = reader.ReadBytes(kMagic.size());
   if (!std::equal(magic.begin(), magic.end(), kMagic.begin()))

@@ -53,4 +53,11 @@ void AppendBase64Lines(TSecretBytes& file, TByteView bytes, std::size_t width) {
   CleanseMemory(lines.data(), lines.size());
 }
 
+TSecretBytes DecodeSecretBase64(std::string_view text) {
+  TBytes bytes = TBase64::Decode(text);
+  TSecretBytes result(bytes.begin(), bytes.end());
+  CleanseMemory(bytes.data(), bytes.size());
+  return result;
+}
+
 }  // namespace vornask

@@ -30,5 +30,6 @@ std::string WriteLines(std::string_view text, std::size_t width, bool continuati
 // For files with private keys, which leave no other trace in memory.
 void AppendText(TSecretBytes& file, std::string_view text);
 void AppendBase64Lines(TSecretBytes& file, TByteView bytes, std::size_t width);
+TSecretBytes DecodeSecretBase64(std::string_view text);
 
 }  // namespace vornask

@@ -44,7 +44,7 @@ struct TDerivation {
 struct TPuttyFile {
   bool IsVersion3 = false;
   std::string_view Type, Encryption, Comment;
-  TBytes Public;
+  TSecretBytes Public;
   TDerivation Derivation;  // of an encrypted one of version 3
   TSecretBytes Private;    // as stored
   TBytes Mac;
@@ -74,13 +74,11 @@ class TFileLines {
       throw EVlError(TVlErrorCode::seWrongDataFormat);
     return static_cast<std::uint32_t>(number);
   }
-  TBytes ReadBytes(std::string_view name) {
+  TSecretBytes ReadBytes(std::string_view name) {
     std::uint32_t count = ReadNumber(name);
-    std::string text;
-    for (; count > 0; --count) text += ReadLine();
-    TBytes bytes = TBase64::Decode(text);
-    CleanseMemory(text.data(), text.size());
-    return bytes;
+    TSecretBytes text;
+    for (; count > 0; --count) AppendText(text, ReadLine());
+    return DecodeSecretBase64(AsText(text));
   }
 
  private:
@@ -113,8 +111,7 @@ TPuttyFile ParseFile(std::string_view text) {
   file.Comment = lines.ReadValue("Comment");
   file.Public = lines.ReadBytes("Public-Lines");
   if (file.IsVersion3 && file.Encryption != kNoCipher) file.Derivation = ReadDerivation(lines);
-  const TBytes stored = lines.ReadBytes("Private-Lines");
-  file.Private.assign(stored.begin(), stored.end());
+  file.Private = lines.ReadBytes("Private-Lines");
   file.Mac = HexToBytes(lines.ReadValue("Private-MAC"));
   return file;
 }
@@ -233,7 +230,7 @@ TSecretBytes WritePuttyKeyFile(const TVlKey& key, std::string_view passphrase,
                      .Type = type,
                      .Encryption = isEncrypted ? kCipher : kNoCipher,
                      .Comment = comment,
-                     .Public = publicPart.ToBytes(),
+                     .Public = publicPart.GetData(),
                      .Derivation = {},
                      .Private = privatePart.GetData(),
                      .Mac = {}};

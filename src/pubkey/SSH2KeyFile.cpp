@@ -3,7 +3,6 @@
 #include <string>
 
 #include "crypto/CipherFactory.h"
-#include "foundation/Base64.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/KeyNumbers.h"
 #include "pubkey/Pem.h"
@@ -27,7 +26,7 @@ std::string Boundary(std::string_view kind, std::string_view label) {
 }
 
 // Nothing when the text holds no such block.
-TBytes ReadBody(std::string_view text, std::string_view label) {
+TSecretBytes ReadBody(std::string_view text, std::string_view label) {
   const std::size_t start = text.find(Boundary("BEGIN", label));
   if (start == text.npos) return {};
   const std::size_t end = text.find(Boundary("END", label), start);
@@ -43,7 +42,7 @@ TBytes ReadBody(std::string_view text, std::string_view label) {
     if (line.size() == text.size()) throw EVlError(TVlErrorCode::seWrongDataFormat);
     text.remove_prefix(line.size() + 1);
   }
-  return TBase64::Decode(text);
+  return DecodeSecretBase64(text);
 }
 
 TSecretBytes WriteFile(TByteView body, std::string_view label, std::string_view comment) {
@@ -106,7 +105,7 @@ std::string_view WriteNumbers(TSSHDataStream& stream, const TKeyNumbers& numbers
 }  // namespace
 
 TVlKey ReadSSH2KeyFile(std::string_view text, std::string_view passphrase) {
-  const TBytes body = ReadBody(text, kPublic);
+  const TSecretBytes body = ReadBody(text, kPublic);
   if (body.empty()) return ReadSSH2PrivateKeyBlob(ReadBody(text, kPrivate), passphrase);
   TSSHDataReader reader(body);
   return ReadSSHPublicKey(reader);

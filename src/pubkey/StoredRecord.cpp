@@ -48,7 +48,7 @@ TSecretBytes ReadStoredRecord(TByteView file, TVlSymmetricAlgorithm cipher,
                               std::string_view password) {
   const TMagic* magic = FindMagic(file);
   if (magic == nullptr) throw EVlError(TVlErrorCode::seWrongDataFormat);
-  const TBytes body = TBase64::Decode(AsText(file).substr(kMagicSize));
+  const TSecretBytes body = DecodeSecretBase64(AsText(file).substr(kMagicSize));
   if (body.size() <= kMagicSize + kDigestSize) throw EVlError(TVlErrorCode::seWrongDataFormat);
 
   const TByteView digest = TByteView(body).last(kDigestSize);

@@ -68,11 +68,13 @@ TEST(KeyFormats, AreReadByOtherPrograms) {
 
 TEST(KeyFormats, LeaveNoPrivateNumberInMemory) {
   static std::array<char, 16> number, reversed;  // not on the heap
-  for (const TVlKeyFormat format : {kfOpenSSH, kfPuTTY}) {
+  const std::pair<TVlKeyFormat, const char*> cases[] = {
+      {kfOpenSSH, ""}, {kfOpenSSH, "s3cret"}, {kfPuTTY, ""}, {kfPuTTY, "s3cret"}};
+  for (const auto& [format, password] : cases) {
     {
       const TSecretBytes file =
-          TVlKey::GenerateEC(TVlECName::secp256r1).ExportTo(format, false, "s3cret");
-      const auto numbers = std::get<TECNumbers>(GetKeyNumbers(TVlKey::ImportFrom(file, "s3cret")));
+          TVlKey::GenerateEC(TVlECName::secp256r1).ExportTo(format, false, password);
+      const auto numbers = std::get<TECNumbers>(GetKeyNumbers(TVlKey::ImportFrom(file, password)));
       std::copy_n(numbers.PrivateValue.end() - number.size(), number.size(), number.begin());
       std::reverse_copy(number.begin(), number.end(), reversed.begin());
     }
