@@ -69,7 +69,8 @@ class TNewFiles {
   }
 
  private:
-  static constexpr const char *kNew = ".new", *kOld = ".old";
+  // They say what opens a file that an interruption leaves, and nobody's own copy is called so.
+  static constexpr const char *kNew = ".new-password", *kOld = ".old-password";
   std::vector<std::string> fileNames_;
 };
 
@@ -178,15 +179,20 @@ void TVlFileStorage::ChangePassword(const std::string& newPassword) {
   newProtection.Password = newPassword;
 
   TNewFiles files;
-  const auto rewrite = [&]<class Item>(const TVlStorageList<Item>& list) {
-    for (const std::string& name : list.GetNames()) {
-      const auto item = list.ItemByName(name);
-      files.Add(GetItemFileName(kItemKind<Item>, name), kItemKind<Item>,
-                WriteItem(*item, name, newProtection));
+  // The files, not the lists: another process may have changed them since.
+  const auto rewrite = [&](TItemKind kind, auto item) {
+    for (const std::string& name : InternalGetNames(kind)) {
+      const TSecretBytes file = InternalLoad(kind, name);
+      try {
+        ReadItem(file, name, protection_, item);
+      } catch (const EVlError&) {  // an interrupted change may have come as far as this file
+        ReadItem(file, name, newProtection, item);
+      }
+      files.Add(GetItemFileName(kind, name), kind, WriteItem(*item, name, newProtection));
     }
   };
-  rewrite(GetKeys());
-  rewrite(GetUsers());
+  rewrite(ikKey, std::shared_ptr<const TVlKey>());
+  rewrite(ikUser, std::shared_ptr<const TVlUser>());
   OnFiles([&] { files.Commit(); });
   protection_ = std::move(newProtection);
 }

@@ -24,7 +24,8 @@ class TVlFileStorage final : public TVlStorage {
   }
   std::string GetItemFileName(TItemKind kind, std::string_view name) const;
 
-  // With which keys and users are encrypted. ChangePassword writes them anew.
+  // With which keys and users are encrypted. ChangePassword writes them anew; called again, it ends
+  // a change that was interrupted.
   const std::string& GetPassword() const { return protection_.Password; }
   TVlSymmetricAlgorithm GetAlgorithm() const { return protection_.Algorithm; }
   bool GetStoreUserPassword() const { return protection_.StoreUserPassword; }

@@ -124,20 +124,38 @@ TEST(VlStorage, ChangesThePasswordOfAllItemsOrOfNone) {
   EXPECT_TRUE(directory.Open("old").GetKeys().ItemByName("first")->IsEqual(*key));
 
   directory.Open("old").GetKeys().Remove("second");
+  directory.Open("new").GetKeys().Add("second", NewKey());  // as an interrupted change leaves it
+  directory.Open("new").GetUsers().Add("berta", std::make_shared<const TVlUser>());
   directory.Open("old").GetUsers().Add("anna", std::make_shared<const TVlUser>());
   directory.Open("old").ChangePassword("new");
   EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("first")->IsEqual(*key));
+  EXPECT_NE(directory.Open("new").GetKeys().ItemByName("second"), nullptr);
   EXPECT_NE(directory.Open("new").GetUsers().ItemByName("anna"), nullptr);
+  EXPECT_NE(directory.Open("new").GetUsers().ItemByName("berta"), nullptr);
   EXPECT_THROW(directory.Open("old").GetUsers().ItemByName("anna"), EVlError);
 
   TVlFileStorage& storage = directory.Open("new");
-  const auto anna = storage.GetUsers().ItemByName("anna");
-  fs::remove(directory.GetPath() / "anna.usr");
-  fs::create_directory(directory.GetPath() / "anna.usr");  // which no file can replace
+  fs::create_directory(directory.GetPath() / "anna.usr.old-password");  // where a copy shall go
   EXPECT_THROW(storage.ChangePassword("newer"), EStreamError);
   EXPECT_EQ(storage.GetPassword(), "new");
   EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("first")->IsEqual(*key));
-  EXPECT_EQ(std::distance(fs::directory_iterator(directory.GetPath()), {}), 2);
+  EXPECT_EQ(std::distance(fs::directory_iterator(directory.GetPath()), {}), 4);
+}
+
+TEST(VlStorage, ChangesThePasswordOfWhatOthersHaveStored) {
+  TTemporaryStorage directory;
+  TVlFileStorage& storage = directory.Open("old");
+  storage.GetKeys().Add("own", NewKey());
+  TVlFileStorage second(directory.GetPath().string());
+  second.SetPassword("old");
+  const auto renewed = NewKey(), added = NewKey();
+  second.GetKeys().SetItem("own", renewed);
+  second.GetKeys().Add("other", added);
+  std::ofstream(directory.GetPath() / "own.key.old") << "a copy of the user's";
+  storage.ChangePassword("new");
+  EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("own")->IsEqual(*renewed));
+  EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("other")->IsEqual(*added));
+  EXPECT_TRUE(fs::exists(directory.GetPath() / "own.key.old"));
 }
 
 TEST(VlStorage, EncryptsAKeyThatIsSetAgainUnderANewPassword) {
