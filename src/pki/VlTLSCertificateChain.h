@@ -38,7 +38,9 @@ struct TVlTLSCertificateChain {
                                            const TTrustAnchors& trust, const TChainCheck& check);
 };
 
-// The owner of a connection has the last word: what it takes out of `errors` is forgiven.
+// The owner of a connection has the last word: what it takes out of `errors` is forgiven. Who
+// trusts an authority in `chain` takes out csUntrustedRoot alone: others may say that it never
+// signed.
 using TVlRemoteCertificateValidationEvent =
     std::function<void(const TCertificatePtr& certificate, std::span<const TCertificatePtr> chain,
                        TVlCertificateStatusSet& errors)>;

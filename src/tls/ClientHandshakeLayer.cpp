@@ -62,7 +62,7 @@ void TClientHandshakeLayer::Renegotiate() {
 void TClientHandshakeLayer::OfferSession(const TVlSessionTrust& trust) {
   const bool isFirst = OwnVerifyData.empty();
   const bool isOffered = isFirst && CanResumeSession(Options, trust) &&
-                         IsForgivenAgain(Options.SessionInfo->RemoteChain, Options);
+                         IsAcceptedAgain(Options.SessionInfo->RemoteChain, Options);
   offered_ = isOffered ? &*Options.SessionInfo : nullptr;
   SessionInfo = {};
   SessionInfo.Trust = trust;

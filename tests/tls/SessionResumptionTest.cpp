@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <future>
+#include <set>
 
 #include "../pki/TestAuthority.h"
 #include "OpenSSLServer.h"
@@ -126,6 +127,32 @@ TEST_P(SessionResumption, IsForWhoTrustsTheSameCertificates) {
   other.GetCertificates().Add("copy", TVlCertificate::Import(trusted->GetRawData()));
   options_.Storage = &other;
   EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
+
+  const TMade expired = MakeCertificate("expired", {.NotAfter = std::chrono::sys_seconds()});
+  session_->RemoteChain.Chain.push_back(expired.Import());
+  EXPECT_EQ(Connect(), TOutcome());
+}
+
+TEST(SessionTrust, OverlooksNoCertificateWhileOthersGo) {
+  const TCertificatePtr kept = MakeCertificate("kept").Import();
+  const TCertificatePtr removed = MakeCertificate("removed").Import();
+  std::set<TBytes> withoutKept;
+  for (int round = 0; round < 100; ++round) {
+    TVlMemoryStorage storage;
+    TVlSecurityOptions options;
+    options.Trust.TrustedStorage = &storage;
+    const auto digest = [&] { return GetSessionTrust(options).TrustedCertificates; };
+    withoutKept.insert(digest());
+    for (int i = 0; i < 20; ++i) {
+      storage.GetCertificates().Add(std::to_string(i), removed);
+      withoutKept.insert(digest());
+    }
+    storage.GetCertificates().Add("kept", kept);
+    const auto removal = std::async(std::launch::async, [&] {
+      for (int i = 0; i < 20; ++i) storage.GetCertificates().Remove(std::to_string(i));
+    });
+    while (storage.GetCertificates().GetCount() > 1) ASSERT_FALSE(withoutKept.contains(digest()));
+  }
 }
 
 TEST_P(SessionResumption, AsksEachOwnerOnceWhatItAskedTheFirst) {
@@ -162,6 +189,20 @@ TEST_P(SessionResumption, AsksEachOwnerOnceWhatItAskedTheFirst) {
   server_ = TOpenSSLServer(TTestCertificate::RSA());  // which knows no session
   server_.SetVersion(version);
   EXPECT_EQ(connect(), TOutcome());
+}
+
+TEST_P(SessionResumption, LetsAServerChangeTheCertificateThatItsOwnersExpect) {
+  TBytes expected = TTestCertificate::RSA().GetDer();
+  options_.OnServerCertificateValidation = [&](const auto& leaf, auto, auto& errors) {
+    if (!std::ranges::equal(leaf->GetRawData(), expected)) throw EVlError(seCertNotTrusted);
+    errors = {};
+  };
+  EXPECT_EQ(Connect(), TOutcome());
+  expected = TTestCertificate::EC().GetDer();
+  const int version = GetParam();
+  server_ = TOpenSSLServer(TTestCertificate::EC());
+  server_.SetVersion(version);
+  EXPECT_EQ(Connect(), TOutcome());
 }
 
 }  // namespace

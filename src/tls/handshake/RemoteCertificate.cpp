@@ -104,10 +104,19 @@ TVlTLSCertificateChain AcceptRemoteCertificate(std::span<const TByteView> encode
   }
 }
 
-bool IsForgivenAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options) {
+bool IsAcceptedAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options) {
+  if (known.Chain.empty() || !IsCheckNeeded(options)) return true;
+  const auto now = std::chrono::system_clock::now();
+  for (const TCertificatePtr& certificate : known.Chain)
+    if (certificate->GetNotAfter() < now) return false;
   auto& owner = options.OnRemoteCertificateValidation;
-  if (!owner || known.Chain.empty() || !IsCheckNeeded(options)) return true;
-  const TVlCertificateStatusSet answer = AskOwner(options, known);
+  if (!owner) return true;
+  TVlCertificateStatusSet answer;
+  try {
+    answer = AskOwner(options, known);
+  } catch (const std::exception&) {  // the server may show another certificate by now
+    return false;
+  }
   owner = [owner, known, answer, isNew = true](const TCertificatePtr& leaf, auto chain,
                                                TVlCertificateStatusSet& errors) mutable {
     if (std::exchange(isNew, false) && errors == known.Status &&

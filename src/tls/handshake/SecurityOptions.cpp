@@ -11,12 +11,13 @@ TBytes HashTrusted(const TTrustAnchors& trust) {
   if (!trust.CACertificate && !trust.TrustedStorage) return {};
   const auto hash = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA2_256);
   if (trust.CACertificate) hash->TransformBlock(trust.CACertificate->GetRawData());
-  const std::size_t count =
-      trust.TrustedStorage ? trust.TrustedStorage->GetCertificates().GetCount() : 0;
-  for (std::size_t i = 0; i < count; ++i) {
-    try {
-      hash->TransformBlock(trust.TrustedStorage->GetCertificates().GetItem(i)->GetRawData());
-    } catch (const Exception&) {  // what can't be read isn't trusted either
+  if (trust.TrustedStorage) {
+    const auto& certificates = trust.TrustedStorage->GetCertificates();
+    for (const std::string& name : certificates.GetNames()) {
+      try {
+        hash->TransformBlock(certificates.ItemByName(name)->GetRawData());
+      } catch (const Exception&) {  // what can't be read isn't trusted either
+      }
     }
   }
   return hash->TransformFinalBlock({});
