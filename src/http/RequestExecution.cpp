@@ -105,7 +105,12 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   auto connection = ConnectForRequest(request_, url, token_);
   isPooled_ = connection->IsPooled();
   isReused_ = connection->IsReused();
-  SecureForRequest(request_, url, *connection);
+  try {
+    SecureForRequest(request_, url, *connection);
+  } catch (const EVlError&) {  // who won't speak TLS with us now won't in a minute
+    isPooled_ = false;
+    throw;
+  }
   connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url))));
   std::exception_ptr failure;
   try {

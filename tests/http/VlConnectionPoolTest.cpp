@@ -134,7 +134,7 @@ TEST_F(VlConnectionPool, TriesAgainWhenANewConnectionIsClosedWithoutAnAnswer) {
     return connections.exchange(0);
   };
   EXPECT_EQ(count("http", rmGET), 2);
-  EXPECT_EQ(count("https", rmGET), 2);
+  EXPECT_EQ(count("https", rmGET), 1);  // which is how some refuse the handshake
   EXPECT_EQ(count("http", rmPOST), 1);
   closes = false;  // it takes long, and may still be at work
   EXPECT_EQ(count("http", rmGET), 1);
