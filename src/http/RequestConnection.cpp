@@ -79,6 +79,9 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   parameters.Secure = isSecure;
   if (isSecure) parameters.SSLOptions = tls;
   parameters.Proxy = GetProxyOptions(request.Proxy);
+  // A tunnel belongs to whoever signed in to the proxy for it, be it by a header.
+  if (request.Proxy.IsHttp() && parameters.Proxy.Username.empty())
+    parameters.Proxy.Password = request.Headers.GetValue("Proxy-Authorization");
   parameters.ConnectionGroupName = request.ConnectionGroupName;
 
   const TDeadline wait =

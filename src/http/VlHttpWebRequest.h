@@ -61,13 +61,15 @@ class TVlHttpWebRequest {
   bool KeepAlive = true;
   // Requests with the same name share connections, if KeepAlive is set. Empty: a new one for each.
   // SSLOptions with a Storage, extensions or handlers need a new one for each, too; there
-  // SaveSSLSessionInfo shortens the handshakes.
+  // SaveSSLSessionInfo shortens the handshakes. Some servers let a sign-in by a header (NTLM,
+  // Negotiate) count for the whole connection: there each user needs a name of its own.
   std::string ConnectionGroupName;
 
   int ReadWriteTimeout = 15;  // seconds for each wait, and the longest Retry-After that is accepted
   TDeadline Deadline = TDeadline::Never();  // for all of it, reading the body included
   int MaximumAutomaticRedirections = 50;
-  // After 502 to 504 and lost connections of a pool, and answers to OnAuthenticationNeeded.
+  // After 502 to 504 and lost connections of a pool, and answers to OnAuthenticationNeeded. Each
+  // pause is a second longer than the last, so that 10 take about a minute.
   int MaximumAutomaticReconnections = 10;
   // For https. The name in the URL is the one that the server must prove. Storage, and what the
   // handlers use, must outlive the responses: a server may ask for another handshake at any time.

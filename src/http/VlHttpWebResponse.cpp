@@ -195,6 +195,7 @@ HttpException TVlHttpWebResponse::MakeError() {
 }
 
 std::unique_ptr<TVlSecureConnection> TVlHttpWebResponse::TakeConnection() {
+  if (!connection_) return nullptr;
   body_.reset();
   connection_->SetToken(nullptr);
   connection_->SetDeadline(TDeadline::Never());

@@ -60,8 +60,8 @@ void TVlSecureConnection::ForwardClose() {
 
 TVlSecureConnection::~TVlSecureConnection() {
   interrupt_.reset();
-  if (giveBack_ && !IsPooled()) {
-    // The parent uses it, and perhaps others that only this one's pool holds: nothing may end them.
+  if (forkCount_ != GetForkCount()) {
+    // The parent uses it, and perhaps others that only its pool holds: nothing may end them.
     static_cast<void>(new std::pair(std::move(vio_), std::move(giveBack_)));
     return;
   }

@@ -96,6 +96,7 @@ TEST(HttpResponse, HandsOverAnUpgradedConnection) {
   const auto connection = response->TakeConnection();
   EXPECT_EQ(response->MakeError().StatusCode, 101);
   response->Abort();  // which has nothing left to end
+  EXPECT_EQ(response->TakeConnection(), nullptr);
   EXPECT_TRUE(connection->WaitForData(TDeadline::After(0ms)));
   EXPECT_EQ(Receive(*connection, 100), "early bytes");
 }

@@ -42,6 +42,17 @@ void Forward(TQXVio& from, TQXVio& to) {
   to.Close();
 }
 
+// What a proxy does once it was asked for the way to that port, until one of both sides ends.
+void ServeTunnel(TQXVioTcp& vio, int port, const std::string& answer) {
+  for (std::string head; !head.ends_with("\r\n\r\n");) head += Receive(vio, 1);
+  Send(vio, answer);
+  TQXVioTcp target("127.0.0.1", port, TIPVersion::ivIPv4);
+  target.Connect(TDeadline::After(10s));
+  std::thread back([&] { Forward(target, vio); });
+  Forward(vio, target);
+  back.join();
+}
+
 TEST(Https, ReachesOnlyTheServerThatItMeans) {
   THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
   EXPECT_EQ(Trusting(server).GetResponse()->ReadAsString(), "secret");
@@ -87,31 +98,62 @@ TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
   TVlConnectionPoolManager::Instance().Clear();
 }
 
+TEST(Https, TriesAgainWhenANewPooledConnectionIsClosedWithoutAnAnswer) {
+  int requests = 0;
+  THttpServer server(
+      [&](const std::string&) { return ++requests == 1 ? "" : THttpServer::Ok("secret"); }, Now());
+  EXPECT_EQ(Undemanding(server).GetResponse()->ReadAsString(), "secret");
+  TVlConnectionPoolManager::Instance().Clear();
+}
+
+TEST(Https, PooledTunnelsAreSharedOnlyBetweenEqualSignIns) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  TVlCustomTCPServer proxy;
+  proxy.OnProcessConnection = [&](TQXVioTcp& vio) {
+    ServeTunnel(vio, server.GetPort(), "HTTP/1.1 200 Go\r\n\r\n");
+  };
+  proxy.Open({.BindAddress = "127.0.0.1"});
+  TVlHttpWebRequest request = Undemanding(server);
+  request.Proxy = {.Address = "127.0.0.1", .Port = proxy.GetPort()};
+  for (const int user : {1, 2, 1}) {
+    request.Headers.SetValue("Proxy-Authorization", Format("Bearer %d", user));
+    EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
+  }
+  EXPECT_EQ(server.GetConnectionCount(), 2);
+  TVlConnectionPoolManager::Instance().Clear();
+}
+
 // Whoever used the other's connection would repeat its keys and nonces, or end it.
-TEST(Https, ForkedProcessesShareNoPooledConnection) {
+TEST(Https, ForkedProcessesShareNoConnection) {
 #ifdef __SANITIZE_THREAD__
   GTEST_SKIP() << "the thread sanitizer lets no forked process start threads";
 #endif
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  const std::string text(100'000, 's');  // more than comes with the head
+  THttpServer server([&](const std::string&) { return THttpServer::Ok(text); }, Now());
   const TVlHttpWebRequest request = Undemanding(server);
-  const auto get = [&] { return request.GetResponse()->ReadAsString() == "secret"; };
+  TVlHttpWebRequest unpooled = request;
+  unpooled.ConnectionGroupName.clear();
+  const auto get = [&] { return request.GetResponse()->ReadAsString() == text; };
+  auto own = unpooled.GetResponse();
   auto lent = request.GetResponse();
   ASSERT_TRUE(get());  // on another connection, which is idle now
   const pid_t child = ::fork();
   if (child == 0) {
     ::alarm(60);
+    own.reset();
     lent.reset();
     ::_exit(get() && get() ? 0 : 1);
   }
   int status = -1;
   ::waitpid(child, &status, 0);
   EXPECT_EQ(status, 0);
-  EXPECT_EQ(server.GetConnectionCount(), 3);
-  EXPECT_EQ(lent->ReadAsString(), "secret");
+  EXPECT_EQ(server.GetConnectionCount(), 4);
+  EXPECT_TRUE(own->ReadAsString() == text);
+  EXPECT_TRUE(lent->ReadAsString() == text);
   EXPECT_TRUE(get());  // with the idle one
   lent.reset();
   EXPECT_TRUE(get() && get());  // with both in turn
-  EXPECT_EQ(server.GetConnectionCount(), 3);
+  EXPECT_EQ(server.GetConnectionCount(), 4);
   TVlConnectionPoolManager::Instance().Clear();
 }
 
@@ -143,13 +185,7 @@ TEST(Https, TakesNothingFromAProxyForTheServersAnswer) {
   THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
   TVlCustomTCPServer proxy;
   proxy.OnProcessConnection = [&](TQXVioTcp& vio) {
-    for (std::string head; !head.ends_with("\r\n\r\n");) head += Receive(vio, 1);
-    Send(vio, "HTTP/1.1 200 Go\r\n\r\n" + THttpServer::Ok("forged"));
-    TQXVioTcp target("127.0.0.1", server.GetPort(), TIPVersion::ivIPv4);
-    target.Connect(TDeadline::After(10s));
-    std::thread back([&] { Forward(target, vio); });
-    Forward(vio, target);
-    back.join();
+    ServeTunnel(vio, server.GetPort(), "HTTP/1.1 200 Go\r\n\r\n" + THttpServer::Ok("forged"));
   };
   proxy.Open({.BindAddress = "127.0.0.1"});
   TVlHttpWebRequest request = Trusting(server);
