@@ -15,6 +15,9 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t kBlockSize = 16384;
 
+// More than the system keeps of a peer that is gone; another one may go on sending.
+constexpr std::size_t kMaxLastWords = 16 << 20;
+
 // Records that bring no data cost the peer little and us a lot.
 constexpr int kMaxIdleRecords = 32;
 
@@ -171,8 +174,9 @@ bool TSecureController::TrySendData(TByteView data) {
 // that reads is about to learn it.
 void TSecureController::ReceiveLastWords() {
   const TDeadline deadline = TDeadline::After(1s);
-  while (!isClosed_ && received_.DataLength() < kBlockSize && !deadline.HasPassed())
-    ReadStep(deadline, steps_);
+  while (!isClosed_ && received_.DataLength() < kMaxLastWords && !deadline.HasPassed()) {
+    if (!ReadStep(deadline, steps_)) return;  // the transport may have less time than we
+  }
 }
 
 // Older versions have no message for that, and their peers needn't agree to a new handshake.

@@ -47,17 +47,21 @@ class TFixedLayer final : public THandshakeLayer {
 };
 
 std::unique_ptr<TSecureController> MakeController(
-    std::shared_ptr<TTestSocket> socket, const TRecordKeys& keys = Tls13Keys(),
+    TSecureTransport transport, const TRecordKeys& keys = Tls13Keys(),
     const std::function<void(TVlSecurityOptions&)>& change = [](auto&) {}) {
   TVlSecurityOptions options;
   options.Protocols = {keys.Protocol};
   options.CipherSuites = {keys.CipherAlgorithm};
   change(options);
   return std::make_unique<TSecureController>(
-      options, TTestSocket::MakeTransport(std::move(socket)),
+      options, std::move(transport),
       [&](TRecordLayer& recordLayer, TVlSecurityOptions& ownOptions) {
         return std::make_unique<TFixedLayer>(recordLayer, ownOptions, keys);
       });
+}
+std::unique_ptr<TSecureController> MakeController(std::shared_ptr<TTestSocket> socket,
+                                                  const auto&... others) {
+  return MakeController(TTestSocket::MakeTransport(std::move(socket)), others...);
 }
 
 // The other end, which may send what no honest one would.
@@ -262,16 +266,17 @@ TEST_F(SecureController, ThrowsAnErrorOnceAfterTheLastData) {
 }
 
 TEST_F(SecureController, TellsAReaderWhatAWriterRanInto) {
+  constexpr std::size_t kSize = 100'000;  // several reads
   for (const bool hasFarewell : {false, true}) {
     const auto [own, others] = TTestSocket::MakePair();
     const auto controller = MakeController(own);
     TPeer peer(others);
-    peer.Send(ctApplicationData, TBytes{1, 2, 3});
+    peer.Send(ctApplicationData, TBytes(kSize));
     if (hasFarewell) peer.Send(ctAlert, TBytes{1, 0});
     others->Shutdown();
-    TBytes target(10);
+    TBytes target(kSize);
     for (int i = 0; i < 2; ++i) EXPECT_THROW(controller->Write(target, Soon()), EVlError);
-    EXPECT_EQ(controller->Read(target, Soon()), 3u);
+    EXPECT_EQ(controller->Read(target, Soon()), kSize);
     EXPECT_EQ(ReadError(*controller),
               hasFarewell ? TVlErrorCode::seSuccess : TVlErrorCode::seConnectionClosed);
     EXPECT_EQ(controller->Read(target, Soon()), 0u);
@@ -286,6 +291,15 @@ TEST_F(SecureController, WaitsNoLongerThanItMay) {
   EXPECT_TRUE(controller_->WaitForData(Soon()));
   EXPECT_EQ(controller_->GetAvailable(), 1u);
   EXPECT_EQ(controller_->Read(target, Soon()), 1u);
+}
+
+TEST_F(SecureController, AsksATransportWithoutTimeOnlyOnceForLastWords) {
+  int waits = 0;
+  TSecureTransport transport = TTestSocket::MakeTransport(sockets_.first);
+  transport.Send = [](TByteView) { throw SocketException("time-out"); };
+  transport.WaitForData = [&](const TDeadline&) { return ++waits == 0; };
+  EXPECT_THROW(MakeController(transport)->Write(TBytes{1}, Soon()), SocketException);
+  EXPECT_EQ(waits, 1);
 }
 
 TEST_F(SecureController, AnswersAKeyUpdateAndGoesOn) {
