@@ -205,7 +205,7 @@ void TSecureStream::SetOnAsyncReceive(std::function<void()> event) {
 }
 
 void TSecureStream::StartEvents() {
-  if (!onAsyncReceive_ || areEventsStopping_) return;
+  if (!onAsyncReceive_ || stopsOfEvents_ != 0) return;
   if (callMode_ != TVlEventCallMode::ecAsynchronous)
     return SetAsyncReceive([this] { return RunEvent(); });
   if (!events_) events_ = TAsyncEvents::Shared();
@@ -218,14 +218,15 @@ void TSecureStream::StartEvents() {
   });
 }
 
-// An event that is just ending may start the next one behind our back, but then no other.
+// An event that is just ending may start the next one behind our back, but then no other. One that
+// sets another handler meanwhile comes here, too.
 void TSecureStream::StopEvents(TCustomSecureConnection& connection) noexcept {
-  areEventsStopping_ = true;
+  ++stopsOfEvents_;
   for (int i = 0; i < 2; ++i) {
     connection.SetAsyncReceive(nullptr);
     if (events_) events_->Cancel(this);
   }
-  areEventsStopping_ = false;
+  --stopsOfEvents_;
 }
 
 // Whether others may follow.

@@ -97,7 +97,7 @@ class TSecureStream : public TQXVio {
   TVlEventCallMode callMode_ = TVlEventCallMode::ecAsynchronous;
   std::function<void()> onAsyncReceive_;
   std::shared_ptr<TAsyncEvents> events_;  // while somebody may need them
-  std::atomic<bool> areEventsStopping_ = false;
+  std::atomic<int> stopsOfEvents_ = 0;    // that run
 
   mutable std::mutex lock_;  // guards the pointer
   std::shared_ptr<TCustomSecureConnection> connection_;

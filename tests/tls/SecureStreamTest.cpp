@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <future>
+#include <mutex>
 
 #include "TestSocket.h"
 #include "tls/VlSSLServerConnection.h"
@@ -8,10 +10,8 @@
 namespace vornask {
 namespace {
 
-// Has always something to read. Whoever receives anew is held up until somebody else wants to stop
-// the receiving. The next one who stops it finds its thread on the way to the handler, whose event
-// then has to wait.
-class TLateVio final : public TQXVio {
+// Has always something to read.
+class TEndlessVio : public TQXVio {
  public:
   std::size_t ReadNoWait(std::span<std::uint8_t>) override { return 1; }
   void Write(TByteView) override {}
@@ -19,6 +19,12 @@ class TLateVio final : public TQXVio {
   void SetTimeout(int) override {}
   bool GetConnected() const override { return true; }
   void Close() noexcept override {}
+};
+
+// Whoever receives anew is held up until somebody else wants to stop the receiving. The next one
+// who stops it finds its thread on the way to the handler, whose event then has to wait.
+class TLateVio final : public TEndlessVio {
+ public:
   void SetAsyncReceive(std::function<bool()> onReadable) override {
     if (!onReadable) {
       if (!std::exchange(isStopped_, true)) return stopped_.set_value();
@@ -65,6 +71,36 @@ TEST(SecureStream, NeverReceivesBehindTheBackOfWhoStopsIt) {
                                    [&] { last.set_value(); });
     last.get_future().wait();
   }
+}
+
+// Counts who receives, and tells when somebody stops it.
+class TCountingVio final : public TEndlessVio {
+ public:
+  void SetAsyncReceive(std::function<bool()> onReadable) override {
+    if (!onReadable) return std::call_once(once_, [this] { Stopped.set_value(); });
+    if (++Receivers == 1) onReadable();
+  }
+
+  std::atomic<int> Receivers = 0;
+  std::promise<void> Stopped;
+
+ private:
+  std::once_flag once_;
+};
+
+TEST(SecureStream, LetsNoHandlerRenewItselfWhileItIsStopped) {
+  const auto vio = std::make_shared<TCountingVio>();
+  std::promise<void> running;
+  TVlSSLServerConnection stream(vio);
+  stream.SetOnAsyncReceive([&] {
+    running.set_value();
+    vio->Stopped.get_future().wait();
+    stream.SetOnAsyncReceive([] {});
+  });
+  stream.Connect();
+  running.get_future().wait();
+  stream.SetOnAsyncReceive(nullptr);
+  EXPECT_EQ(vio->Receivers, 1);
 }
 
 }  // namespace
