@@ -35,7 +35,7 @@ std::string JournalMode(const std::shared_ptr<Database>& database, const Limits&
 // If the database is locked, whoever writes next removes the file instead.
 void DropJournal(const std::shared_ptr<Database>& database) {
   try {
-    const Limits limits(std::chrono::milliseconds(1));
+    const Limits limits(std::chrono::seconds(1));  // SQLite may read first what tables there are
     // A program may have chosen another mode meanwhile.
     if (JournalMode(database, limits) == "persist")
       Run(database, "PRAGMA journal_mode = DELETE", limits);

@@ -261,6 +261,20 @@ TEST_F(ConnectionTest, TheJournalGoesWithItsConnection) {
       << "what the program chose stays";
 }
 
+TEST_F(ConnectionTest, TheJournalGoesWhileTablesAreReadAnew) {
+  const Handle connection = OpenFile();
+  std::string columns = "(a";
+  for (int i = 0; i < 100; ++i) columns += ", column" + std::to_string(i);
+  const Handle transaction = Begin(connection);
+  for (int i = 0; i < 400; ++i)
+    Run("CREATE TABLE t" + std::to_string(i) + columns + ")", connection);
+  EXPECT_EQ(Engine().CommitTransaction(transaction), 0);
+  Begin(connection);
+  Run("CREATE TABLE undone (a)", connection);  // after which SQLite knows no table
+  EXPECT_EQ(Engine().CloseConnection(connection), 0);
+  EXPECT_FALSE(std::filesystem::exists(File() + "-journal"));
+}
+
 TEST_F(ConnectionTest, ManyReadsRemoveTheJournal) {
   const Handle connection = OpenFile();
   Run("CREATE TABLE t (a)", connection);
