@@ -52,7 +52,7 @@ int TData::CompareFieldValue(const TVariant& value, const TFieldDesc& field, TRe
                              TCompareOptions options) const {
   const bool isNull = GetNull(field, record);
   if (isNull || value.IsEmptyOrNull()) return CompareNulls(value.IsEmptyOrNull(), isNull, options);
-  return CompareValues(value, field, ValueOf(field, record), options);
+  return CompareValues(Counted(field, value), field, ValueOf(field, record), options);
 }
 
 int TData::CompareRecordField(const TFieldDesc& field, TRecord first, TRecord second,
