@@ -107,14 +107,14 @@ void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   addRows(item, &TItemList::Next);
   addRows(items.Prior(item), &TItemList::Prior);
 
-  if (BeforeKeyDataFetchHook) BeforeKeyDataFetchHook();
+  if (const auto hook = BeforeKeyDataFetchHook) hook();
   try {
     ReadRows(std::move(rows));
   } catch (...) {
-    if (AfterKeyDataFetchHook) AfterKeyDataFetchHook();
+    if (const auto hook = AfterKeyDataFetchHook) hook();
     throw;
   }
-  if (AfterKeyDataFetchHook) AfterKeyDataFetchHook();
+  if (const auto hook = AfterKeyDataFetchHook) hook();
 }
 
 void TQXSmartFetch::ReadRows(std::vector<TRecord> rows) {

@@ -69,14 +69,14 @@ void TData::InitFieldDescs() {
   InternalInitFieldDescs();
   InitFields();
   store_->Blocks.SetRecordSize(store_->Layout->RecordSize());
-  if (FieldsChangedHook) FieldsChangedHook();
+  FieldsChanged();
 }
 
 void TData::InternalInitFieldDescs() {
   if (!AutoInitFields) return;
   ClearFields();
   CreateFieldDescs();
-  if (AfterDescribeHook) AfterDescribeHook();
+  if (const auto hook = AfterDescribeHook) hook();
   MakeFieldNamesUnique();
 }
 
@@ -89,7 +89,7 @@ void TData::InitFields() {
 void TData::DropDescribedFields() {
   if (!AutoInitFields) return;
   ClearFields();
-  if (FieldsChangedHook) FieldsChangedHook();
+  FieldsChanged();
 }
 
 // The first of several equal names stays, the others become NAME_1, NAME_2 and so on; a column

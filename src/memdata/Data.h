@@ -122,6 +122,7 @@ class TData {
   // The driver describes the columns; switched off by who adds them by hand.
   bool AutoInitFields = true;
 
+  // A hook may take itself away while it runs, except one that filters.
   std::function<void()> AfterDescribeHook;  // the driver has described its columns
   std::function<void()> FieldsChangedHook;  // columns were described or cleared
   // Before a record is inserted, updated or deleted; an exception prevents it.
@@ -142,6 +143,9 @@ class TData {
   virtual void ClearFields() { GetFields().Clear(); }
   void MakeFieldNamesUnique();  // also for a driver that needs the final names earlier
   virtual void InitFields();    // lays out a record; a descendant may reserve room of its own
+  virtual void FieldsChanged() {
+    if (const auto hook = FieldsChangedHook) hook();
+  }
   // Around what a user sees of the open data set.
   virtual void AfterOpen() {}
   virtual void BeforeClose() {}

@@ -101,12 +101,13 @@ int TMemData::CompareBookmarks(const TRecBookmark& a, const TRecBookmark& b) con
 void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count) {
   if (count == 0) return;
   TDataStore& store = Store();
-  const bool isExamined = CalcFieldsHook || IsRecordFilterNeeded();
+  const auto calculate = CalcFieldsHook;  // which may take itself away
+  const bool isExamined = calculate || IsRecordFilterNeeded();
   std::exception_ptr failure;  // of a record that stays hidden then, but doesn't cost the others
   for (std::int32_t i = 0; i < count; ++i) {
     TItemHeader* item = store.Blocks.ItemAt(block.block_, i);
     try {
-      if (isExamined) CalculateFields(store.RecordOf(item));
+      if (calculate) calculate(store.RecordOf(item));
       item->Count = !isExamined || IsShown(item);
     } catch (...) {
       if (!failure) failure = std::current_exception();
@@ -131,10 +132,6 @@ void TMemData::DropFetchedRecords() {
 
 bool TMemData::IsRecordFilterNeeded() const {
   return FilterRecordHook || Store().Filter.Root() || GetCachedUpdates();
-}
-
-void TMemData::CalculateFields(TRecord record) {
-  if (const auto& calculate = Owner().CalcFieldsHook) calculate(record);
 }
 
 bool TMemData::PassesFilter(TRecord record) {
@@ -208,21 +205,21 @@ void TMemData::SortItems() {
 // record is gone.
 class TMemData::TReturn {
  public:
-  explicit TReturn(TMemData& data) : data_(data), wasAtBegin_(data.GetBOF()) {
+  explicit TReturn(TMemData& data) : data_(data), wasAtEnd_(data.GetEOF()) {
     if (data.position_.Item) id_ = data.Store().Blocks.IdOf(data.position_.Item);
   }
   ~TReturn() {
     if (TItemHeader* item = data_.Store().Blocks.Find(id_))
       data_.SetCurrentItem(item);
     else if (id_ == TItemId{})
-      wasAtBegin_ ? data_.TMemData::SetToBegin() : data_.TMemData::SetToEnd();
+      wasAtEnd_ ? data_.TMemData::SetToEnd() : data_.TMemData::SetToBegin();
   }
   TReturn(const TReturn&) = delete;
   TReturn& operator=(const TReturn&) = delete;
 
  private:
   TMemData& data_;
-  bool wasAtBegin_;
+  bool wasAtEnd_;
   TItemId id_;
 };
 
@@ -244,7 +241,7 @@ TRecordBuffer TMemData::GetRecord() {
 }
 
 void TMemData::InsertRecord(TRecordBuffer buffer) {
-  const TVerdict verdict = Send(buffer, InsertRecordHook);
+  const TVerdict verdict = Examine(buffer, Send(buffer.Record(), InsertRecordHook));
   TItemHeader* item = Store().Blocks.AllocItem();
   Store().Items.Insert(item, GetBOF() ? Store().Items.First() : position_.Item);
   if (KeepsChanges()) Store().Changes.NoteInsert(item);
@@ -260,7 +257,7 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
   Assert(HasCurrentRecord(), daconsts::sRecordRequired);
   const TItemId id = Store().Blocks.IdOf(position_.Item);
-  const TVerdict verdict = Send(buffer, UpdateRecordHook);
+  const TVerdict verdict = Examine(buffer, Send(buffer.Record(), UpdateRecordHook));
   TItemHeader* item = FindExisting(id);
   if (KeepsChanges()) Store().Changes.NoteUpdate(item);
   ReplaceRecord(item, std::move(buffer), verdict);
@@ -275,32 +272,32 @@ void TMemData::DeleteRecord() {
   if (KeepsChanges()) {
     if (Store().Changes.Delete(item, *this) && !item->IsVisible()) Store().Items.LeaveItem(item);
   } else {
-    if (!GetCachedUpdates() && DeleteRecordHook) DeleteRecordHook(Store().RecordOf(item));
-    RemoveItem(item);
+    const TItemId id = Store().Blocks.IdOf(item);
+    Send(Store().RecordOf(item), DeleteRecordHook);
+    RemoveItem(FindExisting(id));
   }
   if (isLast && keepsOneBlock) GetNextRecord();
 }
 
-TMemData::TVerdict TMemData::Send(const TRecordBuffer& buffer,
-                                  const std::function<void(TRecord)>& hook) {
+bool TMemData::Send(TRecord record, std::function<void(TRecord)> hook) {
+  if (GetCachedUpdates() || !hook) return false;
   const TReturn place(*this);
-  const bool isSent = !GetCachedUpdates() && hook;
-  if (isSent) hook(buffer.Record());
-  return Examine(buffer, isSent);
+  hook(record);
+  return true;
 }
 
 TMemData::TVerdict TMemData::Examine(const TRecordBuffer& buffer, bool isInDatabase) {
   const TReturn place(*this);
-  buffer.CheckIsCurrent();
+  buffer.CheckIsOf(Store());
   TVerdict verdict;
   try {
-    CalculateFields(buffer.Record());
+    if (const auto calculate = Owner().CalcFieldsHook) calculate(buffer.Record());
     verdict.PassesFilter = PassesFilter(buffer.Record());
   } catch (...) {
     if (!isInDatabase) throw;
     verdict.Failure = std::current_exception();
   }
-  buffer.CheckIsCurrent();
+  buffer.CheckIsOf(Store());
   return verdict;
 }
 
@@ -361,14 +358,15 @@ TRecordBuffer TMemData::GetOldRecord() {
 }
 
 void TMemData::RevertItem(TItemHeader* item) {
-  if (Store().Changes.Revert(item, *this) && AfterRevertRecordHook) AfterRevertRecordHook();
+  if (!Store().Changes.Revert(item, *this)) return;
+  if (const auto hook = AfterRevertRecordHook) hook();
 }
 
 void TMemData::RevertRecord() { RevertItem(position_.Item); }
 
 void TMemData::CancelUpdates() {
   if (!Store().Changes.FirstChanged()) return;
-  if (BeforeCancelUpdatesHook) BeforeCancelUpdatesHook();
+  if (const auto hook = BeforeCancelUpdatesHook) hook();
   while (TItemHeader* item = Store().Changes.FirstChanged()) RevertItem(item);
 }
 
@@ -378,25 +376,26 @@ void TMemData::ApplyUpdates(TUpdateRecKinds kinds) {
   if (!GetCachedUpdates()) return;
   TUpdateCache::TApplyChange apply;
   if (ApplyRecordHook)
-    apply = [this](const TCacheItem& change, TUpdateRecAction& action) {
-      ApplyChange(change, action);
+    apply = [this, hook = ApplyRecordHook](const TCacheItem& change, TUpdateRecAction& action) {
+      ApplyChange(change, action, hook);
     };
   {
     const TReturn place(*this);
     inCacheProcessing_ = true;
     try {
       Store().Changes.Apply(kinds, apply);
-      if (AfterApplyRecordsHook) AfterApplyRecordsHook();
+      if (const auto hook = AfterApplyRecordsHook) hook();
     } catch (...) {
       inCacheProcessing_ = false;
       throw;
     }
     inCacheProcessing_ = false;
   }
-  if (AfterApplyUpdatesHook) AfterApplyUpdatesHook();
+  if (const auto hook = AfterApplyUpdatesHook) hook();
 }
 
-void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
+void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action,
+                           const std::function<void(TRecordChange&)>& hook) {
   const TUpdateRecKind kind = change.Kind();
   const std::uint64_t number = change.Number;
   TItemHeader* item = change.Item;
@@ -405,11 +404,12 @@ void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
   const TRecordBuffer oldValues = CopyOf(kind == ukUpdate ? change.Rollback : item);
   TRecordChange applied{kind, newValues.Record(), oldValues.Record(),
                         Store().Changes.IsLastOfKind(change), action};
-  ApplyRecordHook(applied);
+  hook(applied);
   if (!Store().Changes.Contains(number)) return;  // the hook took the change back
   if (kind == ukInsert || (kind == ukUpdate && action != urSkip)) {
+    const TItemId id = Store().Blocks.IdOf(item);
     const TVerdict verdict = Examine(newValues, true);
-    ReplaceRecord(item, std::move(newValues), verdict);
+    ReplaceRecord(FindExisting(id), std::move(newValues), verdict);
   }
 }
 
@@ -445,14 +445,24 @@ void TMemData::ReleaseSourceData() {
   SetStore(std::make_shared<TDataStore>());
 }
 
-void TMemData::BeforeClose() {
+template <class F>
+void TMemData::ForEachClone(F visit) {
   const std::vector<TMemData*> clones = dependents_;
-  for (auto clone = clones.rbegin(); clone != clones.rend(); ++clone) {
+  for (auto clone = clones.rbegin(); clone != clones.rend(); ++clone)
     // A hook may have closed others.
-    if (std::ranges::find(dependents_, *clone) == dependents_.end()) continue;
-    const auto hook = (*clone)->SourceClosedHook;  // which may take itself away
-    hook ? hook() : (*clone)->Close();
-  }
+    if (std::ranges::find(dependents_, *clone) != dependents_.end()) visit(**clone);
+}
+
+void TMemData::FieldsChanged() {
+  TData::FieldsChanged();
+  ForEachClone([](TMemData& clone) { clone.FieldsChanged(); });
+}
+
+void TMemData::BeforeClose() {
+  ForEachClone([](TMemData& clone) {
+    const auto hook = clone.SourceClosedHook;  // which may take itself away
+    hook ? hook() : clone.Close();
+  });
   if (source_) ReleaseSourceData();
 }
 

@@ -140,6 +140,7 @@ class TMemData : public TData, private TCacheOwner {
   void AfterOpen() override;
   void BeforeClose() override;
   void ClearFields() override;
+  void FieldsChanged() override;  // for its clones too
 
   virtual void CheckIndexFieldNames() const {}  // throws if records can't be sorted
   virtual void InitSortColumn(TSortColumn& /*column*/) const {}  // defaults of a column
@@ -151,7 +152,6 @@ class TMemData : public TData, private TCacheOwner {
   // Whose hooks decide on the records: the data set that isn't a clone.
   TMemData& Owner() { return source_ ? source_->Owner() : *this; }
   bool IsRecordFilterNeeded() const;
-  void CalculateFields(TRecord record);
   bool PassesFilter(TRecord record);
   bool IsShown(TItemHeader* item);
 
@@ -165,8 +165,9 @@ class TMemData : public TData, private TCacheOwner {
   // Computes their calculated fields too. A failure refuses values that are only in memory; those
   // that the database has are kept, hidden, and ReplaceRecord ends in the failure.
   TVerdict Examine(const TRecordBuffer& buffer, bool isInDatabase);
-  // The same after the hook that sends them, unless changes are cached.
-  TVerdict Send(const TRecordBuffer& buffer, const std::function<void(TRecord)>& hook);
+  // Calls a copy of the hook, which may take itself away, unless changes are cached; answers
+  // whether it did.
+  bool Send(TRecord record, std::function<void(TRecord)> hook);
   // Of a record that hooks may have deleted meanwhile: EAssertionFailed then.
   TItemHeader* FindExisting(const TItemId& id) const;
 
@@ -181,8 +182,11 @@ class TMemData : public TData, private TCacheOwner {
 
   bool KeepsChanges() const { return GetCachedUpdates() && !LocalUpdate; }
   void RevertItem(TItemHeader* item);
-  void ApplyChange(const TCacheItem& change, TUpdateRecAction& action);
+  void ApplyChange(const TCacheItem& change, TUpdateRecAction& action,
+                   const std::function<void(TRecordChange&)>& hook);
 
+  template <class F>
+  void ForEachClone(F visit);  // the last one first
   void SetStore(std::shared_ptr<TDataStore> store);
   void ReleaseSourceData();
 

@@ -41,13 +41,13 @@ void TRecordBuffer::CopyFrom(const std::byte* record) {
     if (TBlob* blob = Record().FindBlob(*field)) blob->EnableRollback();
 }
 
-void TRecordBuffer::CheckIsCurrent() const {
-  Assert(layout_ == store_->Layout && generation_ == store_->StringHeap.Generation(),
+void TRecordBuffer::CheckIsOf(const TDataStore& store) const {
+  Assert(store_.get() == &store && layout_ == store_->Layout &&
+             generation_ == store_->StringHeap.Generation(),
          daconsts::sRecordOfClosedResult);
 }
 
 void TRecordBuffer::MoveTo(std::byte* record) {
-  CheckIsCurrent();
   for (const auto& field : store_->Fields)
     if (TBlob* blob = Record().FindBlob(*field)) blob->Commit();
   layout_->Release(record, store_->StringHeap);

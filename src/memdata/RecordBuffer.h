@@ -48,7 +48,8 @@ class TRecordBuffer {
  private:
   friend class TMemData;
   void CopyFrom(const std::byte* record);
-  void CheckIsCurrent() const;     // EAssertionFailed when the records were dropped
+  // EAssertionFailed for a buffer of other records, or when they were dropped.
+  void CheckIsOf(const TDataStore& store) const;
   void MoveTo(std::byte* record);  // replaces that record's values
 
   std::shared_ptr<TDataStore> store_;

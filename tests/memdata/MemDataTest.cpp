@@ -330,6 +330,47 @@ TEST(MemData, ARecordIsChangedThoughHooksWalkOverTheOthers) {
   table.SetRecordNo(2);
   EXPECT_THROW(table.UpdateRecord(table.Record(7)), EAssertionFailed);
   EXPECT_EQ(table.Walk(), (TNumbers{10, 20, 30, 40, 5, 6}));
+
+  table.InsertRecordHook = [&](TRecord record) {
+    if (record.Get<std::int32_t>(table.Field(0)) == 8) table.AppendRecord(table.Record(7));
+  };
+  while (table.GetRecordCount() > 0) {
+    table.SetRecordNo(1);
+    table.DeleteRecord();
+  }
+  table.AppendRecord(table.Record(8));
+  EXPECT_EQ(table.Walk(), (TNumbers{7, 8}));
+}
+
+TEST(MemData, HooksMayTakeThemselvesAwayOrCloseTheDataSet) {
+  using THook = std::function<void(TRecord)> TData::*;
+  const auto change = [](TTable& table, THook hook) {
+    table.SetToBegin();
+    table.GetNextRecord();
+    if (hook == &TData::DeleteRecordHook) return table.DeleteRecord();
+    hook == &TData::InsertRecordHook ? table.InsertRecord(table.NewRecord())
+                                     : table.UpdateRecord(table.NewRecord());
+  };
+  for (const THook hook : {&TData::InsertRecordHook, &TData::UpdateRecordHook,
+                           &TData::DeleteRecordHook, static_cast<THook>(&TMemData::CalcFieldsHook)})
+    for (const bool isClone : {false, true}) {
+      TNumberTable source(2);
+      source.Open();
+      source.Walk();
+      TTable clone({});
+      clone.AssignSourceData(source);
+      TTable& table = isClone ? clone : source;
+      TMemData& owner = hook == static_cast<THook>(&TMemData::CalcFieldsHook) ? source : table;
+      std::string called;
+      owner.*hook = [&, text = std::string("a text that doesn't fit into the hook")](TRecord) {
+        owner.*hook = nullptr;
+        called += text;
+      };
+      change(table, hook);
+      EXPECT_EQ(called, "a text that doesn't fit into the hook");
+      owner.*hook = [&](TRecord) { table.Close(); };
+      EXPECT_THROW(change(table, hook), EAssertionFailed);
+    }
 }
 
 TEST(MemData, BlocksBeyondTwoGigabytesAreRefused) {
