@@ -129,6 +129,11 @@ void TQXRecordSet::Reopen() {
   }
 }
 
+void TQXRecordSet::Close() {
+  if (!GetActive()) CancelOpening();
+  TMemData::Close();
+}
+
 void TQXRecordSet::InternalOpen(bool disableInitFields) {
   cancelOpening_ = false;
   convertEOL_ = GetConnection() && GetConnection()->GetProp(prConvertEOL).ToBool();
@@ -151,28 +156,30 @@ void TQXRecordSet::Execute(bool disableInitFields) {
   ExecCommand(command_->GetProp(prBatchIters).ToInt32(),
               command_->GetProp(prBatchOffset).ToInt32());
   const bool areFieldsKnown = GetPrepared() && GetFields().Count() > 0;
-  if (disableInitFields && AreRulesKept())
+  if (disableInitFields && AreFieldsKept())
     UpdateFieldDescs();
   else if (disableInitFields || !areFieldsKnown)
     InitFieldDescs();
   try {
     fetchAllOnExecute_ ? FetchAll() : static_cast<void>(Fetch());
   } catch (...) {
-    if (AfterExecuteHook) AfterExecuteHook(false);
+    if (const auto hook = AfterExecuteHook) hook(false);
     throw;
   }
-  if (AfterExecuteHook) AfterExecuteHook(true);
+  if (const auto hook = AfterExecuteHook) hook(true);
+  if (cancelOpening_) throw Exception(daconsts::sOpeningCanceled);
 }
 
-// Whether the fields would be mapped as they are.
-bool TQXRecordSet::AreRulesKept() const {
+bool TQXRecordSet::AreFieldsKept() {
   const TFieldMapping mapping = Mapping();
   for (int i = 0; i < GetFields().Count(); ++i) {
     const TQXFieldDesc& field = Field(i);
-    if (mapping.FindRule(field.Name, field.DBType, field.DBLength, field.DBScale) != field.MapRule)
-      return false;
+    const auto rule = mapRules_->Enabled ? mapping.FindRule(field.Name, field.DBType,
+                                                            field.DBLength, field.DBScale)
+                                         : nullptr;
+    if (rule != field.MapRule) return false;
   }
-  return true;
+  return FindEncryptedFields() == encryptedFields_;
 }
 
 // ---- Fetching
@@ -194,10 +201,10 @@ bool TQXRecordSet::Fetch() {
   try {
     found = FetchBlock();
   } catch (...) {
-    if (AfterFetchHook) AfterFetchHook();
+    if (const auto hook = AfterFetchHook) hook();
     throw;
   }
-  if (AfterFetchHook) AfterFetchHook();
+  if (const auto hook = AfterFetchHook) hook();
   if (IsFetched() && !GetPrepared()) {
     // Nobody will run the statement again, so the provider's side of it can go.
     const TCommandType type = command_->GetCommandType();
@@ -208,8 +215,10 @@ bool TQXRecordSet::Fetch() {
 }
 
 bool TQXRecordSet::IsFetchCanceled() {
+  const auto hook = FetchCancelHook;
+  const bool isCanceled = hook && hook();
   if (cancelOpening_) throw Exception(daconsts::sOpeningCanceled);
-  if (!FetchCancelHook || !FetchCancelHook()) return false;
+  if (!isCanceled) return false;
   if (command_->GetCursorState() >= TCursorState::csFetching)
     command_->SetCursorState(TCursorState::csFetched);
   return true;
@@ -315,7 +324,7 @@ void TQXRecordSet::InternalInitFieldDescs() {
   TMemData::InternalInitFieldDescs();
   if (mapRules_->Enabled)
     for (int i = 0; i < GetFields().Count(); ++i) Mapping().ApplyTo(Field(i));
-  FindEncryptedFields();
+  encryptedFields_ = FindEncryptedFields();
 }
 
 TFieldMapping TQXRecordSet::Mapping() const {
@@ -357,15 +366,16 @@ TVariant TQXRecordSet::GetStoredValue(const TQXFieldDesc& field, TRecord record)
              : EncryptValue(*Encryptor, value);
 }
 
-void TQXRecordSet::FindEncryptedFields() {
-  encryptedFields_.clear();
+TQXRecordSet::TFieldList TQXRecordSet::FindEncryptedFields() const {
+  TFieldList fields;
   for (int i = 0; i < GetFields().Count(); ++i) {
     TQXFieldDesc& field = Field(i);
     if (!IsEncryptedFieldName(field.Name) && !IsEncryptedFieldName(field.ActualName)) continue;
     if (field.FieldDescKind == TFieldDescKind::fdkCalculated || !IsEncryptable(field.DataType))
       throw Exception(Format(daconsts::sCannotEncryptType, GetDataTypeName(field)));
-    encryptedFields_.push_back(&field);
+    fields.push_back(&field);
   }
+  return fields;
 }
 
 void TQXRecordSet::InitFields() {

@@ -56,8 +56,9 @@ class TQXRecordSet : public TMemData {
     if (GetFields().Count() > 0) InitFieldDescs();
   }
   // Runs the command again. Clones stay, and so do the descriptions of the columns, unless the
-  // result has others now or mapping rules changed. A failure closes all.
+  // result has others now, or rules or encryption changed. A failure closes all.
   void Reopen() override;
+  void Close() override;  // by a hook while it is opened: that fails
   bool CommandIsCursor() const { return command_->GetCommandType() == TCommandType::ctCursor; }
 
   // The next block of rows; false when there are none left.
@@ -111,6 +112,9 @@ class TQXRecordSet : public TMemData {
   // Fills the block from its first record on, answers how many records it filled, and sets the
   // command's cursor state to csFetched at the end of the result.
   virtual std::int32_t InternalFetch(TFetchBlock& block) = 0;
+  // Whether a statement that ran again would have its columns described as they are, but for their
+  // names and types, which UpdateFieldDescs compares.
+  virtual bool AreFieldsKept();
 
   // For the provider's description of a column: how it must be fetched for the mapping rule that
   // applies to it; null without one.
@@ -135,7 +139,6 @@ class TQXRecordSet : public TMemData {
   static const TOptionField<TQXRecordSet> kOptions[];
 
   void Execute(bool disableInitFields);
-  bool AreRulesKept() const;
   bool FetchBlock();
   bool IsFetchCanceled();
 
@@ -144,7 +147,7 @@ class TQXRecordSet : public TMemData {
   std::vector<std::string> SplitNames(std::string_view names) const;
 
   bool IsEncryptedFieldName(std::string_view name) const;
-  void FindEncryptedFields();
+  TFieldList FindEncryptedFields() const;
 
   // Marks of a record's fields: a byte for each behind the values, from `offset` on; 0 without
   // them.

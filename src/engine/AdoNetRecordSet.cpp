@@ -242,12 +242,32 @@ void TAdoNetRecordSet::DescribeColumn(TQXFieldDesc& field, TSchema& schema) {
   field.Hidden = table.GetBoolean(schema.IsHidden);
   field.Required = !table.GetBoolean(schema.AllowDBNull, true) && !field.IsAutoIncrement;
 
-  const TAdoNetType type = ProviderTypeToAdoNetType(table.GetInt32(schema.ProviderType, -1));
+  const TAdoNetType type = DescribeType(field, schema);
   resultColumns_.push_back({Utf8ToUtf16(field.Name), static_cast<std::uint16_t>(type)});
+}
+
+TAdoNetType TAdoNetRecordSet::DescribeType(TQXFieldDesc& field, TSchema& schema) {
+  TAdoNetMetaDataReader& table = *schema.Table;
+  const TAdoNetType type = ProviderTypeToAdoNetType(table.GetInt32(schema.ProviderType, -1));
   field.DBType = AdoNetDBType(type);
   field.DBLength =
       DBLengthOf(type, table.GetInt32(schema.ColumnSize), table.GetInt16(schema.NumericPrecision));
   field.DBScale = table.GetInt16(schema.NumericScale);
+  return type;
+}
+
+// Values are cut to the size of their column when they are written.
+bool TAdoNetRecordSet::AreFieldsKept() {
+  if (!Command().GetDataReader() || !TQXRecordSet::AreFieldsKept()) return false;
+  TSchema schema(Command().GetDataReader()->GetSchemaTable());
+  for (const TColumn& column : columns_) {
+    if (!schema.Table->Read()) return false;
+    const auto& field = static_cast<const TQXFieldDesc&>(*column.Field);
+    TQXFieldDesc now;
+    DescribeType(now, schema);
+    if (now.DBLength != field.DBLength || now.DBScale != field.DBScale) return false;
+  }
+  return true;
 }
 
 // The table of the statement that the column comes from. One that its text doesn't show, such as

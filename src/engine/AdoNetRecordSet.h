@@ -28,6 +28,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
   void CreateFieldDescs() override;
   void InitFields() override;
   std::int32_t InternalFetch(TFetchBlock& block) override;
+  bool AreFieldsKept() override;
 
  private:
   struct TColumn {
@@ -49,6 +50,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
   TAdoNetCommand& Command() const { return static_cast<TAdoNetCommand&>(GetCommand()); }
   void DescribeColumns();
   void DescribeColumn(TQXFieldDesc& field, TSchema& schema);
+  static TAdoNetType DescribeType(TQXFieldDesc& field, TSchema& schema);
   void SetFieldType(TQXFieldDesc& field) const;
   const TQXTableInfo* FindTableInfo(const std::string& schema, const std::string& table);
 

@@ -34,8 +34,8 @@ class TData {
 
   virtual void Prepare();
   virtual void Unprepare();
-  void Open();   // a failure leaves the data set closed
-  void Close();  // the data set is closed even if this throws
+  void Open();           // a failure leaves the data set closed
+  virtual void Close();  // the data set is closed even if this throws
   virtual void Reopen();
   bool GetActive() const { return active_; }
   bool GetPrepared() const { return prepared_; }

@@ -215,6 +215,15 @@ TEST_F(QXRecordSetTest, FetchingCanBeCancelled) {
   records_.Open();
   records_.CancelOpening();
   EXPECT_THROW(records_.Walk(), Exception);
+
+  for (const bool isOpen : {false, true}) {
+    records_.AfterFetchHook = nullptr;
+    records_.Close();
+    if (isOpen) records_.Open();
+    records_.AfterFetchHook = [&] { records_.Close(); };
+    EXPECT_THROW(isOpen ? records_.Reopen() : records_.Open(), Exception);
+    EXPECT_FALSE(records_.GetActive());
+  }
 }
 
 TEST_F(QXRecordSetTest, RefusesOptionsThatItDoesNotKnow) {

@@ -218,6 +218,19 @@ TEST_F(AdoNetRecordSet, OpenedAgainItKeepsItsFieldsAndClonesWhileTheyFit) {
     records->Reopen();
     EXPECT_EQ(ReadAll(*clone), (std::vector<TRow>{{"2", "text"}, {"1", "text"}}));
 
+    records->GetMapRules().Enabled = false;
+    clone->FieldsChangedHook = [&] { descriptions = 0; };
+    records->Reopen();
+    EXPECT_EQ(records->Field(0).GetMapDataType(), dkInt32);
+    EXPECT_EQ(descriptions, 0) << "a clone has the same fields";
+    connection->ExecuteSQL("DROP TABLE t");
+    connection->ExecuteSQL("CREATE TABLE t (a INT, b TEXT String(5))");
+    records->Reopen();
+    connection->ExecuteSQL("DROP TABLE t");
+    connection->ExecuteSQL("CREATE TABLE t (a INT, b TEXT String(50))");
+    records->Reopen();
+    EXPECT_EQ(records->Field(1).Length, 50) << "what is written would be cut";
+
     connection->ExecuteSQL("DROP TABLE t");
     EXPECT_THROW(records->Reopen(), EAdoNetError);
     EXPECT_FALSE(records->GetActive() || clone->GetActive());

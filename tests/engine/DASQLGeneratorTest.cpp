@@ -257,6 +257,9 @@ TEST_F(DASQLGenerator, EncryptedFieldsReachTheDatabaseEncrypted) {
   };
   EXPECT_EQ(Update(*records, change), 1);
   EXPECT_EQ(Query("SELECT * FROM t"), (std::vector<TRow>{{"1", "HOV", "HOV"}}));
+  records->Encryptor = nullptr;
+  records->Reopen();
+  EXPECT_EQ(ReadAll(*records), (std::vector<TRow>{{"1", "HOV", "HOV"}}));
 }
 
 TEST_F(DASQLGenerator, AnEmptyResultHasNoRowsWhateverItsStatement) {
