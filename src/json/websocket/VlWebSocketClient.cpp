@@ -109,9 +109,9 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
 
 void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSettings& settings,
                                TVlCancellationToken& cancel) {
-  auto connection = std::make_shared<TWebSocketConnection>(std::move(upgrade.Connection),
-                                                           settings.Options.MaxReceivedFrameSize,
-                                                           settings.Options.MaxWaitingSize);
+  auto connection = std::make_shared<TWebSocketConnection>(
+      std::move(upgrade.Connection), settings.Options.MaxReceivedFrameSize,
+      std::make_shared<TWebSocketRoom>(settings.Options.MaxWaitingSize, waiting_));
   // What holds the connection lives as long as its thread.
   TWebSocketConnection& receiver = *connection;
   const bool isWatched = settings.HeartBeatOptions.Enabled || settings.WatchDogOptions.Enabled;
@@ -200,11 +200,10 @@ void TVlWebSocketClient::Fail(TWebSocketConnection& connection, TVlWebSocketClos
 void TVlWebSocketClient::Close(TVlWebSocketCloseStatus status, std::string_view description) {
   std::unique_lock guard(lock_);
   isWatched_ = false;
-  const auto connecting = connecting_;
+  if (connecting_) return connecting_->Cancel();  // before Start can get the lock
   const auto connection = connection_;
   const TDeadline deadline = GetWaitEnd(GetTimeout(settings_));
   guard.unlock();
-  if (connecting) return connecting->Cancel();
   if (!connection) throw WebSocketException(sClientClosed);
   connection->Room->StopWaiting();
   try {
@@ -224,11 +223,10 @@ void TVlWebSocketClient::Close(TVlWebSocketCloseStatus status, std::string_view 
 void TVlWebSocketClient::Abort() {
   std::unique_lock guard(lock_);
   isWatched_ = false;
-  const auto connecting = connecting_;
+  if (connecting_) return connecting_->Cancel();  // as in Close
   const auto connection = connection_;
   if (connection) status_.State = sAborted;
   guard.unlock();
-  if (connecting) connecting->Cancel();
   if (connection) Disconnect(*connection);
 }
 

@@ -127,6 +127,8 @@ class TVlWebSocketClient {
   void GiveUp();
 
   const std::shared_ptr<TAsyncEvents> events_ = TAsyncEvents::Shared();
+  const std::shared_ptr<TWebSocketRoom::TWaiting> waiting_ =
+      std::make_shared<TWebSocketRoom::TWaiting>();
   TWebSocketQueue queue_;
 
   mutable std::mutex lock_;  // guards what follows; held neither in events nor while sending

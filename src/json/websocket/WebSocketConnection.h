@@ -26,10 +26,8 @@ namespace vornask {
 class TWebSocketConnection {
  public:
   TWebSocketConnection(std::unique_ptr<TVlSecureConnection> transport, std::size_t maxPayload,
-                       std::size_t maxWaiting)
-      : Room(std::make_shared<TWebSocketRoom>(maxWaiting)),
-        transport_(std::move(transport)),
-        reader_(maxPayload) {}
+                       std::shared_ptr<TWebSocketRoom> room)
+      : Room(std::move(room)), transport_(std::move(transport)), reader_(maxPayload) {}
 
   const std::shared_ptr<TWebSocketRoom> Room;  // for what has arrived
 

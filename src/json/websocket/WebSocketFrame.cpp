@@ -92,7 +92,10 @@ bool TWebSocketFrameReader::Read(TByteView& data, TWebSocketFrame& frame) {
     if (headSize_ == GetHeadSize()) ReadHead();
   }
   const TByteView part = data.first(std::min(left_, data.size()));
-  frame_.Payload.insert(frame_.Payload.end(), part.begin(), part.end());
+  TBytes& payload = frame_.Payload;
+  if (payload.capacity() - payload.size() < part.size())  // it grows to its length and no further
+    payload.reserve(payload.size() + std::min(left_, payload.size() + part.size()));
+  payload.insert(payload.end(), part.begin(), part.end());
   data = data.subspan(part.size());
   left_ -= part.size();
   if (left_ > 0) return false;

@@ -1,7 +1,5 @@
 #include "json/websocket/WebSocketRoom.h"
 
-#include <utility>
-
 namespace vornask {
 namespace {
 
@@ -12,32 +10,32 @@ constexpr std::size_t kFrameCost = 208;
 
 TWebSocketRoom::TStay::TStay(std::shared_ptr<TWebSocketRoom> room, std::size_t size)
     : room_(std::move(room)), size_(kFrameCost + size) {
-  const std::lock_guard guard(room_->lock_);
-  room_->size_ += size_;
+  const std::lock_guard guard(room_->waiting_->Lock);
+  room_->waiting_->Size += size_;
 }
 
 TWebSocketRoom::TStay::~TStay() {
-  const std::lock_guard guard(room_->lock_);
-  room_->size_ -= size_;
-  room_->changed_.notify_all();
+  const std::lock_guard guard(room_->waiting_->Lock);
+  room_->waiting_->Size -= size_;
+  room_->waiting_->Changed.notify_all();
 }
 
 bool TWebSocketRoom::IsFull() const {
-  const std::lock_guard guard(lock_);
-  return size_ > maxSize_;
+  const std::lock_guard guard(waiting_->Lock);
+  return waiting_->Size > maxSize_;
 }
 
 bool TWebSocketRoom::Wait() {
-  std::unique_lock guard(lock_);
-  changed_.wait(guard, [&] { return size_ <= maxSize_ || isEnding_; });
-  isLeftOut_ = isLeftOut_ || size_ > maxSize_;
+  std::unique_lock guard(waiting_->Lock);
+  waiting_->Changed.wait(guard, [&] { return waiting_->Size <= maxSize_ || isEnding_; });
+  isLeftOut_ = isLeftOut_ || waiting_->Size > maxSize_;
   return !isLeftOut_;
 }
 
 void TWebSocketRoom::StopWaiting() {
-  const std::lock_guard guard(lock_);
+  const std::lock_guard guard(waiting_->Lock);
   isEnding_ = true;
-  changed_.notify_all();
+  waiting_->Changed.notify_all();
 }
 
 }  // namespace vornask

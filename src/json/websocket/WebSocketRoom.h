@@ -1,16 +1,24 @@
 // How much of what a server sends may wait for the application. Beyond that nothing more is read,
-// so that the server has to wait in its turn. For all threads.
+// so that the server has to wait in its turn. For all threads. What earlier connections of the same
+// client have left takes room from the next one.
 #pragma once
 
 #include <condition_variable>
 #include <cstddef>
 #include <memory>
 #include <mutex>
+#include <utility>
 
 namespace vornask {
 
 class TWebSocketRoom : public std::enable_shared_from_this<TWebSocketRoom> {
  public:
+  struct TWaiting {  // of all connections
+    std::mutex Lock;
+    std::condition_variable Changed;
+    std::size_t Size = 0;
+  };
+
   // What waits holds one, and with it its place.
   class TStay {
    public:
@@ -27,7 +35,8 @@ class TWebSocketRoom : public std::enable_shared_from_this<TWebSocketRoom> {
   };
   using TStayPtr = std::shared_ptr<const TStay>;
 
-  explicit TWebSocketRoom(std::size_t maxSize) : maxSize_(maxSize) {}
+  TWebSocketRoom(std::size_t maxSize, std::shared_ptr<TWaiting> waiting)
+      : maxSize_(maxSize), waiting_(std::move(waiting)) {}
 
   bool IsFull() const;
   TStayPtr Enter(std::size_t size) { return std::make_shared<TStay>(shared_from_this(), size); }
@@ -38,9 +47,7 @@ class TWebSocketRoom : public std::enable_shared_from_this<TWebSocketRoom> {
 
  private:
   const std::size_t maxSize_;
-  mutable std::mutex lock_;
-  std::condition_variable changed_;
-  std::size_t size_ = 0;
+  const std::shared_ptr<TWaiting> waiting_;  // its lock guards what follows, too
   bool isEnding_ = false;
   bool isLeftOut_ = false;  // what follows something that was dropped is, too
 };

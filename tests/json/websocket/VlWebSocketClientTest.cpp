@@ -454,6 +454,24 @@ TEST(WebSocketClient, LetsTheServerWaitForTheApplication) {
   }
 }
 
+TEST(WebSocketClient, CountsWhatTheLastConnectionLeft) {
+  TWebSocketServer server([](TQXVio& vio) {
+    for (int i = 0; i < 12; ++i) Send(vio, ServerFrame(kText, std::string(60000, 'x')));
+  });
+  TVlWebSocketClient client(server.GetUrl());
+  Change(client, [](auto& settings) { settings.Options.MaxWaitingSize = 1000000; });
+  TEvent mayTake;
+  client.OnMessage = [&](TByteView, TVlWebSocketMessageType, bool) { mayTake.WaitFor(20s); };
+  const auto hasReadAll = [&] { return client.GetState() != sOpen; };
+  client.Connect();
+  EXPECT_TRUE(WaitFor(hasReadAll));
+  client.Connect();
+  std::this_thread::sleep_for(200ms);
+  EXPECT_FALSE(hasReadAll());
+  mayTake.SetEvent();
+  EXPECT_TRUE(WaitFor(hasReadAll));
+}
+
 TEST(WebSocketClient, ClosesThoughMessagesWait) {
   TWebSocketServer server([](TQXVio& vio) {
     std::string frames = ServerFrame(kTextStart, "a");

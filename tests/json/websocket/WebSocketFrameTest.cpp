@@ -19,12 +19,12 @@ TEST(WebSocketFrame, IsFoundHoweverTheBytesAreCut) {
       "80026C6F"
       "827E0100");
   bytes.resize(bytes.size() + 256);
-  const TBytes head = HexToBytes("827F0000000000010000");
+  const TBytes head = HexToBytes("827F0000000000030000");
   bytes.insert(bytes.end(), head.begin(), head.end());
-  bytes.resize(bytes.size() + 65536);
+  bytes.resize(bytes.size() + 3 * 65536);
 
   for (const std::size_t size : {1, 2, 3, 7, 1000, 100000}) {
-    TWebSocketFrameReader reader(65536);
+    TWebSocketFrameReader reader(3 * 65536);
     std::vector<TWebSocketFrame> frames;
     for (TByteView rest = bytes; !rest.empty();) {
       TByteView piece = rest.first(std::min(size, rest.size()));
@@ -39,7 +39,8 @@ TEST(WebSocketFrame, IsFoundHoweverTheBytesAreCut) {
     EXPECT_EQ(ToString(frames[3].Payload), "lo");
     EXPECT_EQ(frames[3].Type, ftText);
     EXPECT_EQ(frames[4].Payload, TBytes(256));
-    EXPECT_EQ(frames[5].Payload, TBytes(65536));
+    EXPECT_EQ(frames[5].Payload, TBytes(3 * 65536));
+    EXPECT_EQ(frames[5].Payload.capacity(), frames[5].Payload.size());  // what waits is counted
   }
 }
 
