@@ -73,8 +73,8 @@ std::int64_t TBufferedFileStream::Seek(std::int64_t offset, TSeekOrigin origin) 
   std::int64_t base = 0;
   if (origin == TSeekOrigin::soCurrent) base = position_;
   if (origin == TSeekOrigin::soEnd) {
-    Flush();
     base = file_.Seek(0, TSeekOrigin::soEnd);
+    if (modified_) base = std::max(base, start_ + static_cast<std::int64_t>(length_));
   }
   return position_ = PositionFrom(base, offset);
 }

@@ -129,6 +129,13 @@ void TFileStream::SetSize(std::int64_t size) {
   if (Retry([&] { return ::ftruncate(file_, size); }) == -1) RaiseSystemError("Stream size error");
 }
 
+std::int64_t TFileStream::GetSize() {
+  // Without moving: other processes may write at the same position.
+  struct stat state;
+  const bool isFile = ::fstat(file_, &state) == 0 && S_ISREG(state.st_mode);
+  return isFile ? state.st_size : TStream::GetSize();
+}
+
 std::vector<std::uint8_t> ReadToEnd(TStream& stream) {
   std::vector<std::uint8_t> bytes;
   std::array<std::uint8_t, 65536> part;

@@ -66,6 +66,7 @@ class TFileStream : public TStream {
   std::size_t Write(std::span<const std::uint8_t> source) override;
   std::int64_t Seek(std::int64_t offset, TSeekOrigin origin) override;
   void SetSize(std::int64_t size) override;
+  std::int64_t GetSize() override;
 
  private:
   int file_ = -1;

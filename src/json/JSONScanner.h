@@ -47,6 +47,11 @@ class TJSONScanner {
   bool TakeName(std::string_view name);  // quoted, in any case, with its colon
   std::string_view PeekNumber();         // up to a blank, a comma or a closing bracket
   std::string_view TakeNumber();         // likewise
+  std::string_view TakePeeked(std::size_t count) {
+    const std::string_view taken = input_.Rest().substr(0, count);
+    input_.Skip(count);
+    return taken;
+  }
 
  private:
   void SkipMark();

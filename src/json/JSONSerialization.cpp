@@ -128,15 +128,16 @@ class TTreeReader {
   TJSONBlocks blocks_;
 };
 
-// What a longer document has left there would spoil this one.
-void CutHere(TStream& stream) {
-  std::int64_t position = 0;
+// What a longer document has left there would spoil this one. What others append meanwhile stays.
+template <class Write>
+void Replace(TStream& stream, Write write) {
+  std::int64_t oldSize = 0;
   try {
-    position = stream.GetPosition();
-  } catch (const EStreamError&) {  // a pipe, which keeps nothing
-    return;
+    oldSize = stream.GetSize();
+  } catch (const Exception&) {  // a pipe, which keeps nothing
   }
-  if (stream.GetSize() > position) stream.SetSize(position);
+  write();
+  if (oldSize > 0 && oldSize > stream.GetPosition()) stream.SetSize(stream.GetPosition());
 }
 
 }  // namespace
@@ -184,10 +185,11 @@ std::string SerializeToText(const TJSONValue& value) {
 }
 
 void SerializeToStream(const TJSONValue& value, TStream& stream) {
-  TJSONTextWriter writer(stream);
-  value.Write(writer);
-  writer.Flush();
-  CutHere(stream);
+  Replace(stream, [&] {
+    TJSONTextWriter writer(stream);
+    value.Write(writer);
+    writer.Flush();
+  });
 }
 
 TBytes SerializeToBson(const TJSONValue& value) {
@@ -197,8 +199,7 @@ TBytes SerializeToBson(const TJSONValue& value) {
 }
 
 void SerializeToBson(const TJSONValue& value, TStream& stream) {
-  stream.WriteBuffer(SerializeToBson(value));
-  CutHere(stream);
+  Replace(stream, [&] { stream.WriteBuffer(SerializeToBson(value)); });
 }
 
 }  // namespace vornask

@@ -83,6 +83,7 @@ TJSONTag TJSONTextReader::ReadTag() {
   tokenPosition_ = GetPosition();
   const char c = scanner_.Next();
   const TJSONTag tag = kTagsByFirst[static_cast<std::uint8_t>(c)];
+  plainNumber_ = 0;
   if (IsDigit(c)) return ReadDigitTag();
   if (tag == jtString || tag == jtNumber) return tag;
   if (tag == jtNone) return ReadWordTag();
@@ -101,9 +102,12 @@ TJSONTag TJSONTextReader::ReadWordTag() {
 
 TJSONTag TJSONTextReader::ReadDigitTag() {
   const std::string_view text = scanner_.PeekNumber();
-  if (NumberKindOf(text) != jtNone || NumberKindOf(TrimNumber(text)) != jtNone) return jtNumber;
+  if (NumberKindOf(text) != jtNone) plainNumber_ = text.size();
+  if (plainNumber_ > 0 || NumberKindOf(TrimNumber(text)) != jtNone) return jtNumber;
   // Where another value or a comment follows without a blank, it is a number that is wrong.
-  return text.find_first_of("\"'/[{") == text.npos ? jtString : jtNumber;
+  for (const char* const other : {"\"", "'", "[", "{", "//", "/*"})
+    if (text.find(other) != text.npos) return jtNumber;
+  return jtString;
 }
 
 bool TJSONTextReader::TakeEnd(char bracket) {
@@ -140,6 +144,7 @@ std::string TJSONTextReader::ReadString() {
 }
 
 std::string TJSONTextReader::ReadNumber() {
+  if (plainNumber_ > 0) return std::string(scanner_.TakePeeked(plainNumber_));
   const std::string_view text = scanner_.TakeNumber();
   if (NumberKindOf(text) != jtNone) return std::string(text);
   std::string number = TrimNumber(text);

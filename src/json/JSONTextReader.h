@@ -60,7 +60,8 @@ class TJSONTextReader : public TCustomJSONReader {
 
   TJSONScanner scanner_;
   std::size_t depth_ = 0;
-  TDBPointer dbPointer_;  // read in advance: only its end shows that it is one
+  std::size_t plainNumber_ = 0;  // length of the number that comes next, if it is known
+  TDBPointer dbPointer_;         // read in advance: only its end shows that it is one
 };
 
 }  // namespace vornask

@@ -57,8 +57,8 @@ TEST(JSONText, IsLenient) {
   ExpectWritten({
       {"{name: abc, 1: TRUE, ,b:Null,}", R"({"name":"abc","1":true,"b":null})"},
       {"[1 2,,3,]", "[1,2,3]"},
-      {"{a: 2024-01-31, b:12:30 c:192.168.0.1}",
-       R"({"a":"2024-01-31","b":"12:30","c":"192.168.0.1"})"},
+      {"{a: 2024-01-31, b:12:30 c:192.168.0.1 d:31/1/2024}",
+       R"({"a":"2024-01-31","b":"12:30","c":"192.168.0.1","d":"31\/1\/2024"})"},
       {"[+5, 007, -00.5]", "[5,7,-0.5]"},
       {R"(["a\qb\u12"])", R"(["a\\qb\\u12"])"},
       {R"({"a":1} and more)", R"({"a":1})"},
@@ -124,6 +124,14 @@ TEST(JSONText, ReplacesWhatALongerOneLeft) {
   }
   EXPECT_EQ(AsText(asText.Bytes()), "[1][1]");
   EXPECT_TRUE(std::ranges::equal(asBson.Bytes(), twice));
+  struct TSharedLog : TMemoryStream {  // where somebody else writes right after us
+    std::size_t Write(std::span<const std::uint8_t> source) override {
+      SetSize(GetPosition() + static_cast<std::int64_t>(source.size()) + 1);
+      return TMemoryStream::Write(source);
+    }
+  } log;
+  SerializeToStream(*value, log);
+  EXPECT_EQ(log.Bytes().size(), 4u);
   int ends[2];
   ASSERT_EQ(::pipe(ends), 0);
   TFileStream reader(ends[0]);
