@@ -3,7 +3,6 @@
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
-#include <ctime>
 
 #include "foundation/Text.h"
 
@@ -56,14 +55,29 @@ bool ReadOffset(std::string_view text, int& minutes) {
   return true;
 }
 
-int GetOffsetAt(std::time_t moment) {
-  std::tm local{};
-  return localtime_r(&moment, &local) ? static_cast<int>(local.tm_gmtoff) : 0;
+// The offset while the local clock shows what UTC is at that moment. Where two fit, today's is
+// taken, so that the present is right.
+int GetOffsetOfClock(std::time_t shown) {
+  const int today = GetUtcOffsetSeconds(), offset = GetUtcOffsetSeconds(shown - today);
+  return offset == today ? today : GetUtcOffsetSeconds(shown - offset);
+}
+
+std::time_t ToUnixTime(TDateTime value) {
+  return std::llround((value.Days - kUnixDateDelta) * kSecondsPerDay);
+}
+
+TDateTime AddSeconds(TDateTime value, int seconds) {
+  return AddToDateTimeBounded(value, static_cast<double>(seconds) / kSecondsPerDay);
 }
 
 }  // namespace
 
-int GetUtcOffsetSeconds() { return GetOffsetAt(std::time(nullptr)); }
+int GetUtcOffsetSeconds() { return GetUtcOffsetSeconds(std::time(nullptr)); }
+
+int GetUtcOffsetSeconds(std::time_t moment) {
+  std::tm local{};
+  return localtime_r(&moment, &local) ? static_cast<int>(local.tm_gmtoff) : 0;
+}
 
 int GetTimeZoneBiasMinutes() { return GetUtcOffsetSeconds() / 60; }
 
@@ -75,16 +89,17 @@ int GetLocalOffsetMinutes(const TDateParts& date, const TTimeParts& time) {
   local.tm_hour = time.Hour;
   local.tm_min = time.Minute;
   local.tm_sec = time.Second;
-  local.tm_isdst = -1;
-  std::mktime(&local);
-  return static_cast<int>(local.tm_gmtoff / 60);
+  return GetOffsetOfClock(timegm(&local)) / 60;
 }
 
 double GetTimeZoneBiasDays() { return static_cast<double>(GetUtcOffsetSeconds()) / kSecondsPerDay; }
 
 TDateTime UtcToLocalDateTime(TDateTime utc) {
-  const auto moment = std::llround((utc.Days - kUnixDateDelta) * kSecondsPerDay);
-  return AddToDateTimeBounded(utc, static_cast<double>(GetOffsetAt(moment)) / kSecondsPerDay);
+  return AddSeconds(utc, GetUtcOffsetSeconds(ToUnixTime(utc)));
+}
+
+TDateTime LocalToUtcDateTime(TDateTime local) {
+  return AddSeconds(local, -GetOffsetOfClock(ToUnixTime(local)));
 }
 
 TDateTime UtcNow() {

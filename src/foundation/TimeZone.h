@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <string>
 #include <string_view>
 
@@ -14,9 +15,11 @@ namespace vornask {
 int GetUtcOffsetSeconds();
 int GetTimeZoneBiasMinutes();
 double GetTimeZoneBiasDays();
-// The offset at another moment of the local clock, summer time included.
+// The offset at another moment, summer time included. Local times that come twice have today's.
+int GetUtcOffsetSeconds(std::time_t moment);
 int GetLocalOffsetMinutes(const TDateParts& date, const TTimeParts& time);
-TDateTime UtcToLocalDateTime(TDateTime utc);  // likewise, by the offset at that moment
+TDateTime UtcToLocalDateTime(TDateTime utc);
+TDateTime LocalToUtcDateTime(TDateTime local);
 
 TDateTime UtcNow();
 TDateTime Now();  // by the local clock

@@ -46,8 +46,11 @@ TEST(RfcDate, MovesBetweenTheZoneOfTheTextAndTheLocalOne) {
 
 TEST(TimeZone, AMomentHasTheOffsetOfItsOwnSeason) {
   const TLocalZone zone(kCentralEurope);
-  EXPECT_EQ(GetLocalOffsetMinutes({2024, 1, 15}, {12, 0, 0, 0}), 60);
-  EXPECT_EQ(GetLocalOffsetMinutes({2024, 7, 15}, {12, 0, 0, 0}), 120);
+  for (const auto& [month, offset] : {std::pair(1, 60), std::pair(7, 120)}) {
+    EXPECT_EQ(GetLocalOffsetMinutes({2024, month, 15}, {12, 0, 0, 0}), offset);
+    // This hour comes twice; what was asked before doesn't decide.
+    EXPECT_EQ(GetLocalOffsetMinutes({2024, 10, 27}, {2, 30, 0, 0}), GetTimeZoneBiasMinutes());
+  }
   for (const auto& [universal, local] :
        {std::pair("Mon, 15 Jan 2024 12:00:00 GMT", "Mon, 15 Jan 2024 13:00:00 +0100"),
         std::pair("Mon, 15 Jul 2024 12:00:00 GMT", "Mon, 15 Jul 2024 14:00:00 +0200")})

@@ -28,9 +28,7 @@ TDateTime TVlGeneralHeaderCollection::GetDateValue(std::string_view name) const 
 }
 
 void TVlGeneralHeaderCollection::SetDateValue(std::string_view name, TDateTime value) {
-  if (!(value.Days > 0)) return SetValue(name, {});
-  const int offset = GetLocalOffsetMinutes(DecodeDate(value), DecodeTime(value));
-  SetValue(name, DateTimeToRfc1123Str(AddToDateTime(value, -offset / 1440.0)));
+  SetValue(name, value.Days > 0 ? DateTimeToRfc1123Str(LocalToUtcDateTime(value)) : std::string());
 }
 
 TDateTime TVlGeneralHeaderCollection::GetExpires() const {

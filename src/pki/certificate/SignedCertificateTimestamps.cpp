@@ -45,8 +45,9 @@ TVlSignedCertificateTimestamp ReadTimestamp(TByteReader reader) {
 }  // namespace
 
 std::string TVlSignedCertificateTimestamp::GetText() const {
-  const auto local = std::chrono::floor<std::chrono::seconds>(Timestamp) +
-                     std::chrono::seconds(GetUtcOffsetSeconds());
+  const auto time = std::chrono::floor<std::chrono::seconds>(Timestamp);
+  const auto local =
+      time + std::chrono::seconds(GetUtcOffsetSeconds(time.time_since_epoch().count()));
   std::string text = "v" + std::to_string(Version + 1) + "\r\n";
   text += BytesToHex(LogID) + "\r\n" + TimeToText(local) + "\r\n";
   text.append(CipherFactory::HashAlgorithmToName(HashAlgorithm)).append("\r\n");

@@ -110,6 +110,10 @@ TEST(VlHeaderCollections, DatesAreLocalHereAndUniversalThere) {
     EXPECT_EQ(headers.GetValue("If-Modified-Since"), text);
     EXPECT_NEAR(headers.GetLastModified().Days, local.Days, 1e-6);
   }
+  const std::string never = "Fri, 31 Dec 9999 23:59:59 GMT";  // the local clock is a year further
+  headers.SetValue("Expires", never);
+  headers.SetExpires(headers.GetExpires());
+  EXPECT_EQ(headers.GetValue("Expires"), never);
   headers.SetDate({});
   EXPECT_EQ(headers.IndexOf("Date"), -1);
   headers.SetValue("Expires", "3600");

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <openssl/x509v3.h>
 
+#include "../../foundation/LocalZone.h"
 #include "../SystemCertificates.h"
 #include "foundation/Hex.h"
 #include "pki/certificate/CRLExtensions.h"
@@ -115,6 +116,13 @@ TEST(Extensions, ShowWhatTheyHold) {
   EXPECT_EQ(timestamps[0].SignatureAlgorithm, TVlAsymmetricAlgorithm::aaEC);
   EXPECT_EQ(timestamps[0].Signature, (TBytes{0xAA, 0xBB}));
   EXPECT_EQ(timestamps[1].Version, 1);
+  const TLocalZone zone(kCentralEurope);
+  TVlSignedCertificateTimestamp timestamp;
+  for (const auto& [seconds, text] : {std::pair(1'705'320'000, "\r\n2024-01-15 13:00:00\r\n"),
+                                      std::pair(1'721'044'800, "\r\n2024-07-15 14:00:00\r\n")}) {
+    timestamp.Timestamp = std::chrono::sys_seconds(std::chrono::seconds(seconds));
+    EXPECT_NE(timestamp.GetText().find(text), std::string::npos) << timestamp.GetText();
+  }
 }
 
 TEST(Extensions, OfRevocationListsAndOldFormsShowWhatTheyHold) {
