@@ -205,21 +205,18 @@ void TMemData::SortItems() {
 // record is gone.
 class TMemData::TReturn {
  public:
-  explicit TReturn(TMemData& data) : data_(data), wasAtEnd_(data.GetEOF()) {
-    if (data.position_.Item) id_ = data.Store().Blocks.IdOf(data.position_.Item);
+  explicit TReturn(TMemData& data) : data_(data), place_(data.position_) {
+    if (place_.Item) id_ = data.Store().Blocks.IdOf(place_.Item);
   }
   ~TReturn() {
-    if (TItemHeader* item = data_.Store().Blocks.Find(id_))
-      data_.SetCurrentItem(item);
-    else if (id_ == TItemId{})
-      wasAtEnd_ ? data_.TMemData::SetToEnd() : data_.TMemData::SetToBegin();
+    if (!place_.Item || data_.Store().Blocks.Find(id_)) data_.position_ = place_;
   }
   TReturn(const TReturn&) = delete;
   TReturn& operator=(const TReturn&) = delete;
 
  private:
   TMemData& data_;
-  bool wasAtEnd_;
+  const TPosition place_;
   TItemId id_;
 };
 
@@ -243,7 +240,7 @@ TRecordBuffer TMemData::GetRecord() {
 void TMemData::InsertRecord(TRecordBuffer buffer) {
   const TVerdict verdict = Examine(buffer, Send(buffer.Record(), InsertRecordHook));
   TItemHeader* item = Store().Blocks.AllocItem();
-  Store().Items.Insert(item, GetBOF() ? Store().Items.First() : position_.Item);
+  Store().Items.Insert(item, GetEOF() || !GetBOF() ? position_.Item : Store().Items.First());
   if (KeepsChanges()) Store().Changes.NoteInsert(item);
   ReplaceRecord(item, std::move(buffer), verdict);
   SetCurrentItem(item);

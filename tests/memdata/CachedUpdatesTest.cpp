@@ -257,6 +257,16 @@ TEST(CachedUpdates, TheHookMayChangeTheListOrCloseTheDataSet) {
   EXPECT_FALSE(table.GetActive());
 }
 
+TEST(CachedUpdates, ARecordThatComesBackIsTheNextOne) {
+  TCachedTable table(1);
+  table.SetRecordNo(1);
+  table.DeleteRecord();
+  table.ApplyUpdates();
+  table.CancelUpdates();
+  table.GetNextRecord();
+  EXPECT_EQ(table.GetRecordNo(), 1);
+}
+
 TEST(CachedUpdates, LocalChangesAreNotKept) {
   TCachedTable table(2);
   table.UpdateRecordHook = table.DeleteRecordHook = [](TRecord) { FAIL() << "it isn't asked"; };
