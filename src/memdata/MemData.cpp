@@ -262,14 +262,14 @@ void TMemData::UpdateRecord(TRecordBuffer buffer) {
 
 void TMemData::DeleteRecord() {
   CurrentRecord();  // which may move on
-  TItemHeader* item = position_.Item;
-  const bool isLast = !Store().Items.Next(item);
+  const TItemId id = Store().Blocks.IdOf(position_.Item);
+  const bool isLast = !Store().Items.Next(position_.Item);
   const bool keepsOneBlock = Owner().KeepsOneBlock();
   if (isLast && !keepsOneBlock) Fetch();
+  TItemHeader* item = FindExisting(id);
   if (KeepsChanges()) {
     if (Store().Changes.Delete(item, *this) && !item->IsVisible()) Store().Items.LeaveItem(item);
   } else {
-    const TItemId id = Store().Blocks.IdOf(item);
     Send(Store().RecordOf(item), DeleteRecordHook);
     RemoveItem(FindExisting(id));
   }

@@ -340,6 +340,12 @@ TEST(MemData, ARecordIsChangedThoughHooksWalkOverTheOthers) {
   }
   table.AppendRecord(table.Record(8));
   EXPECT_EQ(table.Walk(), (TNumbers{7, 8}));
+
+  table.Source = {9, 10};
+  table.CalcFieldsHook = [&](TRecord) { table.DeleteRecord(); };
+  table.SetRecordNo(2);
+  EXPECT_THROW(table.DeleteRecord(), EAssertionFailed) << "the hook of a fetched record did";
+  EXPECT_EQ(table.Walk(), (TNumbers{9, 10}));
 }
 
 TEST(MemData, HooksMayTakeThemselvesAwayOrCloseTheDataSet) {
