@@ -112,6 +112,7 @@ void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count) {
     } catch (...) {
       if (!failure) failure = std::current_exception();
     }
+    Assert(block.generation_ == store.StringHeap.Generation(), daconsts::sRecordOfClosedResult);
   }
   block.ReleaseFrom(count);
   store.Blocks.TakeItems(block.block_, count);

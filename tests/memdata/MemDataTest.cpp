@@ -377,6 +377,12 @@ TEST(MemData, HooksMayTakeThemselvesAwayOrCloseTheDataSet) {
       owner.*hook = [&](TRecord) { table.Close(); };
       EXPECT_THROW(change(table, hook), EAssertionFailed);
     }
+
+  TNumberTable table(2);
+  table.Open();
+  table.CalcFieldsHook = [&](TRecord) { table.Close(); };
+  EXPECT_THROW(table.GetNextRecord(), EAssertionFailed);
+  EXPECT_EQ(table.GetRecordCount(), 0);
 }
 
 TEST(MemData, BlocksBeyondTwoGigabytesAreRefused) {
