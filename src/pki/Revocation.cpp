@@ -54,7 +54,6 @@ class TRevocationCheck {
     std::optional<TVlCRLReason> Reason;  // for which the certificate is listed
     std::chrono::sys_seconds Time = {};  // of the list that says so
     TVlCRLReasons Covered;
-    bool IsOutdated = false;  // the changes are those since a later full list
   };
 
   // Whether a list is the one that was asked for.
@@ -65,36 +64,26 @@ class TRevocationCheck {
   }
 
   TVerdict Judge(const TVlCRLDistributionPoint& point, const TVlCRLDistributionPoint* delta) {
-    const TIsWanted isWanted = [&](const TVlCRL& list) { return IsFullListFor(list, point); };
-    const TCRLPtr list = Obtain(point, isWanted);
+    TVerdict verdict;
+    // Whoever answers for the issuer's server could send another of its lists.
+    const TIsWanted isWanted = [&](const TVlCRL& list) {
+      return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
+    };
+    const TCRLPtr list = Renew(Ask(point, false), point, isWanted);
     if (!list) {
       AddMissing(point);
-      return {};
+      return verdict;
     }
-    const TVerdict verdict = JudgeBy(*list, point, delta);
-    if (!verdict.IsOutdated) return verdict;
-    const TCRLPtr newer = Ask(point, true);
-    const bool isNewer =
-        newer && isWanted(*newer) && newer->GetThisUpdate() > list->GetThisUpdate();
-    return isNewer ? JudgeBy(*newer, point, delta) : verdict;
-  }
-  TVerdict JudgeBy(const TVlCRL& list, const TVlCRLDistributionPoint& point,
-                   const TVlCRLDistributionPoint* delta) {
-    TVerdict verdict;
-    if (!IsFullListFor(list, point)) verdict.Faults.Add(csCRLIsNotValid);
-    CheckList(list, verdict.Faults);
-    verdict.Reason = list.FindRevocation(certificate_);
-    verdict.Time = list.GetThisUpdate();
-    if (delta) CheckDelta(list, *delta, verdict);
-    if (const auto* own = list.GetExtensions().Find<TVlCertFreshestCRLExtension>())
-      for (const TVlCRLDistributionPoint& changes : own->Points) CheckDelta(list, changes, verdict);
-    if (verdict.Faults.IsEmpty()) verdict.Covered = list.GetReasons(point);
+    if (!isWanted(*list)) verdict.Faults.Add(csCRLIsNotValid);
+    CheckList(*list, verdict.Faults);
+    verdict.Reason = list->FindRevocation(certificate_);
+    verdict.Time = list->GetThisUpdate();
+    if (delta) CheckDelta(*list, *delta, verdict);
+    if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
+      for (const TVlCRLDistributionPoint& changes : own->Points)
+        CheckDelta(*list, changes, verdict);
+    if (verdict.Faults.IsEmpty()) verdict.Covered = list->GetReasons(point);
     return verdict;
-  }
-
-  // Whoever answers for the issuer's server could send another of its lists.
-  bool IsFullListFor(const TVlCRL& list, const TVlCRLDistributionPoint& point) const {
-    return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
   }
 
   bool IsStale(const TVlCRL& list) const {
@@ -102,21 +91,18 @@ class TRevocationCheck {
   }
 
   TCRLPtr Ask(const TVlCRLDistributionPoint& point, bool update) const {
+    if (point.DistributionPoint.GetCount() == 0) return nullptr;
     try {
       return check_.ObtainCRL(certificate_, &issuer_, point.DistributionPoint, update);
     } catch (const Exception&) {  // as if there were none
       return nullptr;
     }
   }
-  TCRLPtr Obtain(const TVlCRLDistributionPoint& point, const TIsWanted& isWanted) const {
-    const TCRLPtr list = point.DistributionPoint.GetCount() > 0 ? Ask(point, false) : nullptr;
-    return list ? Renew(list, point, isWanted) : nullptr;
-  }
   // The list itself while it holds, else a newer one, or null. If nothing has overtaken it, an old
   // one still revokes.
   TCRLPtr Renew(const TCRLPtr& list, const TVlCRLDistributionPoint& point,
                 const TIsWanted& isWanted) const {
-    if (!IsStale(*list) && isWanted(*list)) return list;
+    if (!list || (!IsStale(*list) && isWanted(*list))) return list;
     const TCRLPtr newer = Ask(point, true);
     const bool isOvertaken =
         newer && isWanted(*newer) && newer->GetThisUpdate() >= list->GetThisUpdate();
@@ -152,7 +138,6 @@ class TRevocationCheck {
     }
     // What it says has been overtaken: it might free whom another list has revoked since.
     if (delta->GetThisUpdate() < verdict.Time) return;
-    if (base.IsBeforeBaseOf(*delta)) verdict.IsOutdated = true;
     TVlCertificateStatusSet faults;
     if (!isWanted(*delta)) faults.Add(csCRLIsNotValid);
     CheckList(*delta, faults);

@@ -202,23 +202,17 @@ TEST(Revocation, FollowsTheChangesSinceTheLastFullList) {
   EXPECT_EQ(check(true, kRemoveFromCRL, kNow - 48h), TStatus{csCertificateIsRevoked});
 }
 
-TEST(Revocation, NeedsTheFullListThatTheChangesCountFrom) {
+// A server that is late with a full list, or silent, would hold up every connection.
+TEST(Revocation, AsksForNoFullListBeforeItsTimeWhenTheChangesAreThoseOfALaterOne) {
   const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
-  const auto number = [](const char* value) { return std::pair("2.5.29.20", value); };
-  const TBytes first = MakeList(chain.Root, {.Extensions = {number("DER:02017F")}});
-  const TBytes second = MakeList(
-      chain.Root,
-      {.Revoked = {&chain.Leaf}, .Extensions = {number("DER:02020080")}, .ThisUpdate = kNow - 12h});
-  const TBytes changes =
-      MakeList(chain.Root,
-               {.Extensions = {{"2.5.29.27", "critical,DER:02020080"}}, .ThisUpdate = kNow - 6h});
-  const auto check = [&](const TBytes& newer) {
-    return chain.Check([&](const std::string& address, bool update) {
-      return address == kDeltaAddress ? changes : update ? newer : first;
-    });
-  };
-  EXPECT_EQ(check(second), TStatus{csCertificateIsRevoked});
-  EXPECT_EQ(check({}), TStatus()) << "the first one still holds";
+  const TBytes full = MakeList(chain.Root, {.Extensions = {{"2.5.29.20", "DER:020101"}}});
+  const TBytes changes = MakeList(
+      chain.Root, {.Extensions = {{"2.5.29.27", "critical,DER:020102"}}, .ThisUpdate = kNow - 6h});
+  EXPECT_EQ(chain.Check([&](const std::string& address, bool update) {
+    EXPECT_FALSE(update) << address;
+    return address == kDeltaAddress ? changes : full;
+  }),
+            TStatus());
 }
 
 TEST(Revocation, IsTakenBackOnlyByTheLatestValidChanges) {
