@@ -41,7 +41,8 @@ class TNewFiles {
   TNewFiles& operator=(const TNewFiles&) = delete;
   ~TNewFiles() {
     std::error_code ignored;
-    for (const std::string& fileName : fileNames_) fs::remove(fileName + kNew, ignored);
+    for (const std::string& fileName : fileNames_)
+      for (const char* suffix : {kNew, kOld}) fs::remove(fileName + suffix, ignored);
   }
 
   void Add(const std::string& fileName, TItemKind kind, TByteView bytes) {
@@ -49,23 +50,18 @@ class TNewFiles {
     fileNames_.push_back(fileName);
   }
   void Commit() {
-    std::error_code ignored;
     std::size_t replaced = 0;
     try {
-      for (const std::string& fileName : fileNames_) {
+      for (; replaced < fileNames_.size(); ++replaced) {
+        const std::string& fileName = fileNames_[replaced];
         fs::copy_file(fileName, fileName + kOld, fs::copy_options::overwrite_existing);
         fs::rename(fileName + kNew, fileName);
-        ++replaced;
       }
     } catch (const fs::filesystem_error&) {
-      fs::remove(fileNames_[replaced] + kOld, ignored);
-      while (replaced > 0) {
-        const std::string& fileName = fileNames_[--replaced];
-        fs::rename(fileName + kOld, fileName, ignored);
-      }
+      std::error_code ignored;
+      while (replaced-- > 0) fs::rename(fileNames_[replaced] + kOld, fileNames_[replaced], ignored);
       throw;
     }
-    for (const std::string& fileName : fileNames_) fs::remove(fileName + kOld, ignored);
   }
 
  private:
