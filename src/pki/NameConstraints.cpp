@@ -14,8 +14,8 @@ namespace vornask {
 namespace {
 
 // The tags of GeneralName
-constexpr std::uint8_t kMailbox = 0x81, kHost = 0x82, kDirectoryName = 0xA4, kAddress = 0x87,
-                       kAddressInParts = 0xA7;
+constexpr std::uint8_t kMailbox = 0x81, kHost = 0x82, kDirectoryName = 0xA4, kAddress = 0x87;
+constexpr std::uint8_t kInParts = 0x20;  // added to the tag of a text or an address
 
 struct TName {
   std::uint8_t Tag;
@@ -54,8 +54,9 @@ std::string Normalized(TByteView name) {
 }
 
 void AddName(std::vector<TName>& names, std::uint8_t tag, TByteView content) {
-  // BER lets an address come in parts, under another tag: it would be compared with no constraint.
-  if (tag == kAddressInParts) throw EVlError(TVlErrorCode::seWrongExtensionData);
+  // BER lets texts and addresses come in parts, under another tag that no constraint has.
+  for (const std::uint8_t whole : {kMailbox, kHost, kAddress})
+    if (tag == (whole | kInParts)) throw EVlError(TVlErrorCode::seWrongExtensionData);
   const std::string directoryName = tag == kDirectoryName ? Normalized(content) : "";
   if (tag == kDirectoryName) content = AsBytes(directoryName);
   names.push_back({tag, {content.begin(), content.end()}});

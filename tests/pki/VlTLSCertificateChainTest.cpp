@@ -365,6 +365,14 @@ const TCase kCases[] = {
      [] { return MakeAddressInParts(false, true); },
      {csInvalidBasicConstraints},
      X509_V_ERR_EXCLUDED_VIOLATION},
+    {"HostOfAConstraintInParts",
+     [] {
+       const TBytes example = {'e', 'x', 'a', 'm', 'p', 'l', 'e'};
+       return MakeConstrained(
+           "DER:" + BytesToHex(Wrapped(example, {0x16, 0xA2, kSequence, kExcluded, kSequence})));
+     },
+     {csInvalidBasicConstraints},
+     X509_V_ERR_EXCLUDED_VIOLATION},
     {"CommonNameIsAnAddress",
      [] { return MakeCommonNameOnly("excluded;IP:0.0.0.0/0.0.0.0", "10.0.0.1"); },
      {csInvalidBasicConstraints, csInvalidSubjectName},
