@@ -96,7 +96,8 @@ void TSecureController::Start(const TDeadline& deadline) {
     layer_->StartHandshake();
     recordLayer_.Flush();
   });
-  RunHandshake(deadline);
+  // Only from here: who was asked whether he accepts the last session again may have taken long.
+  RunHandshake(TDeadline::Earlier(TDeadline::AfterSeconds(timeout_), deadline));
 }
 
 void TSecureController::RunHandshake(const TDeadline& deadline) {

@@ -40,7 +40,8 @@ class TSecureController {
                     const THandshakeLayerFactory& createLayer);
   ~TSecureController();  // closes; no other thread may be inside
 
-  void Start(const TDeadline& deadline);  // the handshake, unless AsyncStartTLS
+  // The handshake, unless AsyncStartTLS. The peer has no longer than the time-out, either.
+  void Start(const TDeadline& deadline);
   // What the deadlines below are made of, for the error of a read that ends with one.
   void SetTimeout(int seconds) { timeout_ = seconds; }
 

@@ -82,8 +82,7 @@ void TCustomSecureConnection::Open(TVlCancellationToken* token) {
 
 void TCustomSecureConnection::SetIsSecure(bool value, TVlCancellationToken* token,
                                           const TDeadline& deadline) {
-  if (value && isOpen_ && !GetController())
-    StartSession(TDeadline::Earlier(NextDeadline(), deadline), token);
+  if (value && isOpen_ && !GetController()) StartSession(deadline, token);
   isSecure_ = value;
 }
 

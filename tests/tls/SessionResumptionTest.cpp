@@ -50,7 +50,11 @@ class SessionResumption : public testing::TestWithParam<int> {
     if (session_) client.SetSessionInfo(*session_);
     client.InitSecureConnection(
         {[socket = others](TByteView data) { socket->Send(data); },
-         [socket = others](std::span<std::uint8_t> target) { return socket->Receive(target); }});
+         [socket = others](std::span<std::uint8_t> target) { return socket->Receive(target); },
+         [&, isFirst = true](const TDeadline& deadline) mutable {
+           if (std::exchange(isFirst, false)) timeForHello_ = deadline;
+           return true;
+         }});
     TOutcome outcome;
     try {
       client.SetIsSecure(true);
@@ -71,6 +75,7 @@ class SessionResumption : public testing::TestWithParam<int> {
   TOpenSSLServer server_{TTestCertificate::RSA()};
   TVlSSLClientOptions options_;
   std::optional<TVlSSLSessionInfo> session_;
+  TDeadline timeForHello_ = TDeadline::Never();  // until which the last client waited for one
 };
 INSTANTIATE_TEST_SUITE_P(Tls, SessionResumption, testing::Values(TLS1_2_VERSION, TLS1_3_VERSION));
 
@@ -189,6 +194,17 @@ TEST_P(SessionResumption, AsksEachOwnerOnceWhatItAskedTheFirst) {
   server_ = TOpenSSLServer(TTestCertificate::RSA());  // which knows no session
   server_.SetVersion(version);
   EXPECT_EQ(connect(), TOutcome());
+}
+
+TEST_P(SessionResumption, LeavesAServerItsTimeHoweverLongTheOwnerTakes) {
+  TDeadline::TClock::time_point answered;
+  options_.OnServerCertificateValidation = [&](const auto&, auto, auto& errors) {
+    errors = {};
+    answered = TDeadline::TClock::now();
+  };
+  EXPECT_EQ(Connect(), TOutcome());
+  EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
+  EXPECT_GE(timeForHello_.GetEnd(), answered + 30s);
 }
 
 TEST_P(SessionResumption, LetsAServerChangeTheCertificateThatItsOwnersExpect) {
