@@ -284,10 +284,11 @@ void TSecureController::ProcessAlert(TByteView text) {
   const bool isFatal = text[0] == WireCode(TVlAlertLevel::alFatal);
   const auto alert = static_cast<TVlAlertDescription>(text[1]);
   if (alert == adCloseNotify) {
-    SendAlertRecord(adCloseNotify);
     isPeerGone_ = true;
-    // Before the first handshake is over, anybody may have sent it.
+    // Before the first handshake is over, anybody may have sent it. And the peer would believe an
+    // answer, which may have our keys already.
     if (!layer_->HasFinished()) throw EVlError(TVlErrorCode::seConnectionClosed);
+    SendAlertRecord(adCloseNotify);
     return End(!options_.DisableCloseSocketOnShutdownAlert);
   }
   // RFC 8446, 6: the level says nothing there. And who won't renegotiate leaves our hello without

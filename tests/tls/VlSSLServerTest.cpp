@@ -121,6 +121,35 @@ TEST(VlSSLServerConnection, TakesNoFarewellForAnEmptyStream) {
   }
 }
 
+// The client has keys before it knows that the server has them, too.
+TEST(VlSSLServerConnection, HearsNoFarewellThatSomebodyElseLuresFromItsClient) {
+  const auto [own, others] = TTestSocket::MakePair();
+  std::thread peer([&, socket = others] {
+    TVlSSLClient client;
+    client.AssignOptions(TrustingClient({spTls12}));
+    client.InitSecureConnection(
+        {[=](TByteView data) { socket->Send(data); },
+         [=](std::span<std::uint8_t> target) { return socket->Receive(target); }});
+    EXPECT_THROW(client.SetIsSecure(true), EVlError);
+    socket->Shutdown();
+  });
+  TTestServer settings;
+  TVlSSLServerConnection connection(
+      {[socket = own, isFirst = true](TByteView data) mutable {
+         socket->Send(data);
+         if (std::exchange(isFirst, false)) socket->Send(TBytes{21, 3, 3, 0, 2, 1, 0});
+       },
+       [socket = own](std::span<std::uint8_t> target) { return socket->Receive(target); }});
+  connection.AssignOptions(settings.Options);
+  connection.Connect();
+  const auto read = [&] {
+    connection.SetIsSecure(true);
+    ReadLine(connection);
+  };
+  EXPECT_THROW(read(), Exception);
+  peer.join();
+}
+
 TEST(VlSSLServer, LetsItsOwnerReadAndAnswerTheHello) {
   for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
     TTestServer server;
