@@ -337,7 +337,7 @@ void TSecureController::StartRenegotiation() {
 }
 
 void TSecureController::Shutdown() {
-  if (isClosed_) return ThrowError(writeError_);
+  if (isClosed_) return;
   if (layer_->IsHandshaking()) throw EVlError(TVlErrorCode::seInvalidOperation);
   SendAlertRecord(adCloseNotify);
 }
