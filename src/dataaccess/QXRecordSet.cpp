@@ -7,6 +7,7 @@
 #include "dataaccess/Messages.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
+#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -163,10 +164,10 @@ void TQXRecordSet::Execute(bool disableInitFields) {
   try {
     fetchAllOnExecute_ ? FetchAll() : static_cast<void>(Fetch());
   } catch (...) {
-    if (const auto hook = AfterExecuteHook) hook(false);
+    CallHandler(AfterExecuteHook, false);
     throw;
   }
-  if (const auto hook = AfterExecuteHook) hook(true);
+  CallHandler(AfterExecuteHook, true);
   if (cancelOpening_) throw Exception(daconsts::sOpeningCanceled);
 }
 
@@ -201,10 +202,10 @@ bool TQXRecordSet::Fetch() {
   try {
     found = FetchBlock();
   } catch (...) {
-    if (const auto hook = AfterFetchHook) hook();
+    CallHandler(AfterFetchHook);
     throw;
   }
-  if (const auto hook = AfterFetchHook) hook();
+  CallHandler(AfterFetchHook);
   if (IsFetched() && !GetPrepared()) {
     // Nobody will run the statement again, so the provider's side of it can go.
     const TCommandType type = command_->GetCommandType();
@@ -215,8 +216,7 @@ bool TQXRecordSet::Fetch() {
 }
 
 bool TQXRecordSet::IsFetchCanceled() {
-  const auto hook = FetchCancelHook;
-  const bool isCanceled = hook && hook();
+  const bool isCanceled = CallHandler(FetchCancelHook);
   if (cancelOpening_) throw Exception(daconsts::sOpeningCanceled);
   if (!isCanceled) return false;
   if (command_->GetCursorState() >= TCursorState::csFetching)

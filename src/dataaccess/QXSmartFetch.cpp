@@ -6,6 +6,7 @@
 
 #include "dataaccess/Messages.h"
 #include "dataaccess/parser/SQLClauses.h"
+#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {
@@ -107,14 +108,14 @@ void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   addRows(item, &TItemList::Next);
   addRows(items.Prior(item), &TItemList::Prior);
 
-  if (const auto hook = BeforeKeyDataFetchHook) hook();
+  CallHandler(BeforeKeyDataFetchHook);
   try {
     ReadRows(std::move(rows));
   } catch (...) {
-    if (const auto hook = AfterKeyDataFetchHook) hook();
+    CallHandler(AfterKeyDataFetchHook);
     throw;
   }
-  if (const auto hook = AfterKeyDataFetchHook) hook();
+  CallHandler(AfterKeyDataFetchHook);
 }
 
 void TQXSmartFetch::ReadRows(std::vector<TRecord> rows) {

@@ -5,8 +5,8 @@
 #include <thread>
 #include <utility>
 
+#include "foundation/CallHandler.h"
 #include "foundation/Text.h"
-#include "http/CallHandler.h"
 #include "http/DigestAuthorization.h"
 #include "http/Redirect.h"
 #include "http/RequestBody.h"

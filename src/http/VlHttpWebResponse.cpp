@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "foundation/CallHandler.h"
 #include "foundation/Encoding.h"
 #include "foundation/Format.h"
 #include "foundation/Numbers.h"
 #include "foundation/OperationExceptions.h"
 #include "foundation/RfcDate.h"
 #include "foundation/Text.h"
-#include "http/CallHandler.h"
 #include "http/VlHttpParser.h"
 
 namespace vornask {

@@ -4,6 +4,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 #include "foundation/TextOrder.h"
 #include "memdata/Messages.h"
@@ -76,7 +77,7 @@ void TData::InternalInitFieldDescs() {
   if (!AutoInitFields) return;
   ClearFields();
   CreateFieldDescs();
-  if (const auto hook = AfterDescribeHook) hook();
+  CallHandler(AfterDescribeHook);
   MakeFieldNamesUnique();
 }
 
@@ -85,6 +86,8 @@ void TData::InitFields() {
   store_->Layout = std::make_shared<TRecordLayout>();
   store_->Layout->InitFields(store_->Fields);
 }
+
+void TData::FieldsChanged() { CallHandler(FieldsChangedHook); }
 
 void TData::DropDescribedFields() {
   if (!AutoInitFields) return;

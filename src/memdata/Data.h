@@ -56,6 +56,7 @@ class TData {
   // don't count.
   TVariant ValueOf(const TFieldDesc& field, TRecord record) const;
   static TVariant Counted(const TFieldDesc& field, TVariant value);
+  static TDateTime Counted(const TFieldDesc& field, TDateTime value);
   bool IsTrimmed(const TFieldDesc& field) const;
 
   // A value as any variant. Reading gives dates without a time and times without a date; with
@@ -143,9 +144,7 @@ class TData {
   virtual void ClearFields() { GetFields().Clear(); }
   void MakeFieldNamesUnique();  // also for a driver that needs the final names earlier
   virtual void InitFields();    // lays out a record; a descendant may reserve room of its own
-  virtual void FieldsChanged() {
-    if (const auto hook = FieldsChangedHook) hook();
-  }
+  virtual void FieldsChanged();
   // Around what a user sees of the open data set.
   virtual void AfterOpen() {}
   virtual void BeforeClose() {}

@@ -165,12 +165,17 @@ double RoundToScale(int scale, double value) {
   return scale > 0 && hasFraction ? std::trunc(scaled + std::copysign(0.5, value)) / factor : value;
 }
 
-TVariant TData::Counted(const TFieldDesc& field, TVariant value) {
+TDateTime TData::Counted(const TFieldDesc& field, TDateTime value) {
   const bool isDate = field.DataType == dkDate;
-  if (!value.Is<TDateTime>() || (!isDate && field.DataType != dkTime)) return value;
-  const TTimeStamp parts = DateTimeToTimeStamp(value.ToDateTime());
+  if (!isDate && field.DataType != dkTime) return value;
+  const TTimeStamp parts = DateTimeToTimeStamp(value);
   return TimeStampToDateTime(isDate ? TTimeStamp{parts.Date, 0}
                                     : TTimeStamp{kDateDelta, parts.Time});
+}
+
+TVariant TData::Counted(const TFieldDesc& field, TVariant value) {
+  if (const auto* moment = value.GetIf<TDateTime>()) return Counted(field, *moment);
+  return value;
 }
 
 TVariant TData::ValueOf(const TFieldDesc& field, TRecord record) const {

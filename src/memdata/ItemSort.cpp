@@ -166,9 +166,8 @@ void TItemSort::SortValues(std::size_t column, TItems items) const {
   };
   WithValueType(field.DataType, [&]<class T>(std::type_identity<T>) {
     if constexpr (std::is_same_v<T, TDateTime>) {
-      SortByKey(column, items, [&](TRecord record) {
-        return KeyOf(TData::Counted(field, record.Get<T>(field)).ToDateTime());
-      });
+      SortByKey(column, items,
+                [&](TRecord record) { return KeyOf(TData::Counted(field, record.Get<T>(field))); });
     } else if constexpr (kIsInRecord<T>) {
       SortByKey(column, items, [&](TRecord record) { return KeyOf(record.Get<T>(field)); });
     } else if constexpr (std::is_same_v<T, std::string>) {

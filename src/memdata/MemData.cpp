@@ -4,6 +4,7 @@
 #include <exception>
 #include <utility>
 
+#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 #include "memdata/ItemSort.h"
 #include "memdata/Messages.h"
@@ -101,13 +102,12 @@ int TMemData::CompareBookmarks(const TRecBookmark& a, const TRecBookmark& b) con
 void TMemData::LinkFetchedBlock(TFetchBlock& block, std::int32_t count) {
   if (count == 0) return;
   TDataStore& store = Store();
-  const auto calculate = CalcFieldsHook;  // which may take itself away
-  const bool isExamined = calculate || IsRecordFilterNeeded();
+  const bool isExamined = CalcFieldsHook || IsRecordFilterNeeded();
   std::exception_ptr failure;  // of a record that stays hidden then, but doesn't cost the others
   for (std::int32_t i = 0; i < count; ++i) {
     TItemHeader* item = store.Blocks.ItemAt(block.block_, i);
     try {
-      if (calculate) calculate(store.RecordOf(item));
+      if (isExamined) CalculateFields(store.RecordOf(item));
       item->Count = !isExamined || IsShown(item);
     } catch (...) {
       if (!failure) failure = std::current_exception();
@@ -134,6 +134,8 @@ void TMemData::DropFetchedRecords() {
 bool TMemData::IsRecordFilterNeeded() const {
   return FilterRecordHook || Store().Filter.Root() || GetCachedUpdates();
 }
+
+void TMemData::CalculateFields(TRecord record) { CallHandler(Owner().CalcFieldsHook, record); }
 
 bool TMemData::PassesFilter(TRecord record) {
   TMemData& owner = Owner();
@@ -277,10 +279,10 @@ void TMemData::DeleteRecord() {
   if (isLast && keepsOneBlock) GetNextRecord();
 }
 
-bool TMemData::Send(TRecord record, std::function<void(TRecord)> hook) {
+bool TMemData::Send(TRecord record, std::function<void(TRecord)>& hook) {
   if (GetCachedUpdates() || !hook) return false;
   const TReturn place(*this);
-  hook(record);
+  CallHandler(hook, record);
   return true;
 }
 
@@ -289,7 +291,7 @@ TMemData::TVerdict TMemData::Examine(const TRecordBuffer& buffer, bool isInDatab
   buffer.CheckIsOf(Store());
   TVerdict verdict;
   try {
-    if (const auto calculate = Owner().CalcFieldsHook) calculate(buffer.Record());
+    CalculateFields(buffer.Record());
     verdict.PassesFilter = PassesFilter(buffer.Record());
   } catch (...) {
     if (!isInDatabase) throw;
@@ -357,14 +359,14 @@ TRecordBuffer TMemData::GetOldRecord() {
 
 void TMemData::RevertItem(TItemHeader* item) {
   if (!Store().Changes.Revert(item, *this)) return;
-  if (const auto hook = AfterRevertRecordHook) hook();
+  CallHandler(AfterRevertRecordHook);
 }
 
 void TMemData::RevertRecord() { RevertItem(position_.Item); }
 
 void TMemData::CancelUpdates() {
   if (!Store().Changes.FirstChanged()) return;
-  if (const auto hook = BeforeCancelUpdatesHook) hook();
+  CallHandler(BeforeCancelUpdatesHook);
   while (TItemHeader* item = Store().Changes.FirstChanged()) RevertItem(item);
 }
 
@@ -374,26 +376,25 @@ void TMemData::ApplyUpdates(TUpdateRecKinds kinds) {
   if (!GetCachedUpdates()) return;
   TUpdateCache::TApplyChange apply;
   if (ApplyRecordHook)
-    apply = [this, hook = ApplyRecordHook](const TCacheItem& change, TUpdateRecAction& action) {
-      ApplyChange(change, action, hook);
+    apply = [this](const TCacheItem& change, TUpdateRecAction& action) {
+      ApplyChange(change, action);
     };
   {
     const TReturn place(*this);
     inCacheProcessing_ = true;
     try {
       Store().Changes.Apply(kinds, apply);
-      if (const auto hook = AfterApplyRecordsHook) hook();
+      CallHandler(AfterApplyRecordsHook);
     } catch (...) {
       inCacheProcessing_ = false;
       throw;
     }
     inCacheProcessing_ = false;
   }
-  if (const auto hook = AfterApplyUpdatesHook) hook();
+  CallHandler(AfterApplyUpdatesHook);
 }
 
-void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action,
-                           const std::function<void(TRecordChange&)>& hook) {
+void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
   const TUpdateRecKind kind = change.Kind();
   const std::uint64_t number = change.Number;
   TItemHeader* item = change.Item;
@@ -402,7 +403,7 @@ void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action,
   const TRecordBuffer oldValues = CopyOf(kind == ukUpdate ? change.Rollback : item);
   TRecordChange applied{kind, newValues.Record(), oldValues.Record(),
                         Store().Changes.IsLastOfKind(change), action};
-  hook(applied);
+  CallHandler(ApplyRecordHook, applied);
   if (!Store().Changes.Contains(number)) return;  // the hook took the change back
   if (kind == ukInsert || (kind == ukUpdate && action != urSkip)) {
     const TItemId id = Store().Blocks.IdOf(item);
@@ -458,8 +459,7 @@ void TMemData::FieldsChanged() {
 
 void TMemData::BeforeClose() {
   ForEachClone([](TMemData& clone) {
-    const auto hook = clone.SourceClosedHook;  // which may take itself away
-    hook ? hook() : clone.Close();
+    clone.SourceClosedHook ? CallHandler(clone.SourceClosedHook) : clone.Close();
   });
   if (source_) ReleaseSourceData();
 }

@@ -152,6 +152,7 @@ class TMemData : public TData, private TCacheOwner {
   // Whose hooks decide on the records: the data set that isn't a clone.
   TMemData& Owner() { return source_ ? source_->Owner() : *this; }
   bool IsRecordFilterNeeded() const;
+  void CalculateFields(TRecord record);
   bool PassesFilter(TRecord record);
   bool IsShown(TItemHeader* item);
 
@@ -165,9 +166,8 @@ class TMemData : public TData, private TCacheOwner {
   // Computes their calculated fields too. A failure refuses values that are only in memory; those
   // that the database has are kept, hidden, and ReplaceRecord ends in the failure.
   TVerdict Examine(const TRecordBuffer& buffer, bool isInDatabase);
-  // Calls a copy of the hook, which may take itself away, unless changes are cached; answers
-  // whether it did.
-  bool Send(TRecord record, std::function<void(TRecord)> hook);
+  // Calls the hook unless changes are cached; answers whether it did.
+  bool Send(TRecord record, std::function<void(TRecord)>& hook);
   // Of a record that hooks may have deleted meanwhile: EAssertionFailed then.
   TItemHeader* FindExisting(const TItemId& id) const;
 
@@ -182,8 +182,7 @@ class TMemData : public TData, private TCacheOwner {
 
   bool KeepsChanges() const { return GetCachedUpdates() && !LocalUpdate; }
   void RevertItem(TItemHeader* item);
-  void ApplyChange(const TCacheItem& change, TUpdateRecAction& action,
-                   const std::function<void(TRecordChange&)>& hook);
+  void ApplyChange(const TCacheItem& change, TUpdateRecAction& action);
 
   template <class F>
   void ForEachClone(F visit);  // the last one first

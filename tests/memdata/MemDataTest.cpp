@@ -348,6 +348,18 @@ TEST(MemData, ARecordIsChangedThoughHooksWalkOverTheOthers) {
   EXPECT_EQ(table.Walk(), (TNumbers{9, 10}));
 }
 
+TEST(MemData, HooksRememberWhatTheyCounted) {
+  TNumberTable table(2);
+  std::vector<int> counts;
+  const auto count = [&, n = 0](TRecord) mutable { counts.push_back(++n); };
+  table.CalcFieldsHook = count;
+  table.Walk();
+  table.CalcFieldsHook = nullptr;
+  table.InsertRecordHook = count;
+  for (const int number : {3, 4}) table.AppendRecord(table.Record(number));
+  EXPECT_EQ(counts, (std::vector{1, 2, 1, 2}));
+}
+
 TEST(MemData, HooksMayTakeThemselvesAwayOrCloseTheDataSet) {
   using THook = std::function<void(TRecord)> TData::*;
   const auto change = [](TTable& table, THook hook) {
