@@ -74,12 +74,6 @@ void CheckPolicies(const TVlCertificate& certificate, const TVlCertificate& issu
     status.Add(csInvalidPolicies);
 }
 
-// With enough time, anybody finds the private half.
-bool IsShort(const TVlKey& key) {
-  using enum TVlAsymmetricAlgorithm;
-  return (key.GetAlgorithm() == aaRSA || key.GetAlgorithm() == aaDSA) && key.GetBitCount() < 1024;
-}
-
 void CheckIssuer(const TVlCertificate& certificate, const TVlCertificate& issuer,
                  TVlCertificateStatusSet& status) {
   if (certificate.GetIssuerName() != issuer.GetSubjectName()) status.Add(csIssuerNotEqualSubject);
@@ -88,7 +82,7 @@ void CheckIssuer(const TVlCertificate& certificate, const TVlCertificate& issuer
   CheckPolicies(certificate, issuer, status);
   if (!certificate.VerifySignedBy(issuer))
     status.Add(csInvalidSignature);
-  else if (IsShort(issuer.GetKey()))
+  else if (issuer.GetKey().GetIsShort())
     status.Add(csInsecureSignature);
 }
 

@@ -164,6 +164,11 @@ bool TVlKey::GetIsPSSOnly() const { return EVP_PKEY_is_a(key_.get(), "RSA-PSS") 
 
 int TVlKey::GetBitCount() const { return EVP_PKEY_get_bits(key_.get()); }
 
+bool TVlKey::GetIsShort() const {
+  constexpr int kLeastBits = 1024;
+  return GetAlgorithm() != TVlAsymmetricAlgorithm::aaEC && GetBitCount() < kLeastBits;
+}
+
 bool TVlKey::GetIsPrivate() const {
   const TLibCryptoErrors errors;
   // Asks each kind of key in the one way that works for it: none answers more than its own.

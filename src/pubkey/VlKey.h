@@ -60,6 +60,8 @@ class TVlKey {
   // Whether the key's own identifier confines it to RSASSA-PSS. TLS has other schemes for it.
   bool GetIsPSSOnly() const;
   int GetBitCount() const;
+  bool GetIsShort()
+      const;  // RSA or DSA below 1,024 bits: with time, anybody finds the private half
   bool GetIsPrivate() const;
   // Whether both have the same public half.
   bool IsEqual(const TVlKey& other) const;

@@ -94,9 +94,7 @@ std::int64_t DecodeBody(TStream& source, std::int64_t position, TStream& target)
 }  // namespace
 
 void CheckKeySize(const TVlKey& key) {
-  constexpr int kLeastBits = 1024;
-  if (key.GetAlgorithm() != TVlAsymmetricAlgorithm::aaEC && key.GetBitCount() < kLeastBits)
-    throw EVlError(TVlErrorCode::seSmallCertificateKeyLength);
+  if (key.GetIsShort()) throw EVlError(TVlErrorCode::seSmallCertificateKeyLength);
 }
 
 TVlCMSWriter::TVlCMSWriter(TStream& target, TVlCMSEncoding encoding)

@@ -46,8 +46,7 @@ std::vector<TCertificatePtr> Import(std::span<const TByteView> encoded) {
 void CheckKey(const TVlKey& key) {
   if (key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaDSA)
     SendAlert(adHandshakeFailure, TVlErrorCode::seInvalidPublicKeyAlgorithm);
-  if (key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaRSA && key.GetBitCount() < 1024)
-    SendAlert(adInsufficientSecurity, TVlErrorCode::seErrorPublicKeyLength);
+  if (key.GetIsShort()) SendAlert(adInsufficientSecurity, TVlErrorCode::seErrorPublicKeyLength);
 }
 
 TVlTLSCertificateChain CheckChain(std::span<const TCertificatePtr> chain,
