@@ -81,7 +81,7 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   parameters.Proxy = GetProxyOptions(request.Proxy);
   // A tunnel belongs to whoever signed in to the proxy for it, be it by a header.
   if (request.Proxy.IsHttp() && parameters.Proxy.Username.empty())
-    parameters.Proxy.Password = request.Headers.GetValue("Proxy-Authorization");
+    parameters.ProxyAuthorization = request.Headers.GetValue("Proxy-Authorization");
   parameters.ConnectionGroupName = request.ConnectionGroupName;
 
   const TDeadline wait =

@@ -25,6 +25,7 @@ struct TVlSecureConnectionParameters {
   bool Secure = false;
   TVlSSLSecurityOptions SSLOptions = {};  // as far as they can be compared
   TProxyOptions Proxy = {};
+  std::string ProxyAuthorization = {};  // instead of the proxy's user and password
   std::string ProxyUserAgent = {};
   std::string BindAddress = {};
   std::string ConnectionGroupName = {};
