@@ -200,11 +200,11 @@ void TQXCommand::ExecuteBatch(std::int32_t iterations, std::int32_t offset) {
     if (ownsTransaction) transaction.Commit();
   } catch (...) {
     RollBackBatch(transaction, savepoint, ownsTransaction);
-    if (AfterBatchExecute) AfterBatchExecute(false);
+    AfterBatchExecute(false);
     throw;
   }
   if (lock) lock.unlock();
-  if (AfterBatchExecute) AfterBatchExecute(true);
+  AfterBatchExecute(true);
 }
 
 constexpr TOptionField<TQXCommand> TQXCommand::kOptions[] = {

@@ -4,7 +4,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -12,6 +11,7 @@
 
 #include "dataaccess/OptionFields.h"
 #include "dataaccess/ParamDesc.h"
+#include "foundation/Handler.h"
 #include "foundation/Variant.h"
 
 namespace vornask {
@@ -94,7 +94,7 @@ class TQXCommand {
   // it changed before a failure is taken back where the provider asks for that.
   virtual void ExecuteBatch(std::int32_t iterations, std::int32_t offset);
   void ExecuteOnce();  // for single parameters, whatever ran before
-  std::function<void(bool success)> AfterBatchExecute;
+  THandler<void(bool success)> AfterBatchExecute;
   virtual void Close() {}
 
   virtual TCursorState GetCursorState() const = 0;

@@ -7,7 +7,6 @@
 #include <chrono>
 #include <cstdint>
 #include <exception>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -15,6 +14,7 @@
 
 #include "dataaccess/ConnectionParams.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Handler.h"
 #include "foundation/TransportOptions.h"
 #include "foundation/Variant.h"
 
@@ -64,11 +64,11 @@ class TQXConnection {
   // hook nothing happens, nor does anything in a call that comes from a hook. `context` is the
   // caller's.
   void ProcessError(const std::exception& error, void* context = nullptr);
-  std::function<void(const std::exception& error, void* context, bool& retry, bool& failOver,
-                     std::int32_t retryCount, std::uint8_t& mode)>
+  THandler<void(const std::exception& error, void* context, bool& retry, bool& failOver,
+                std::int32_t retryCount, std::uint8_t& mode)>
       OnError;
-  std::function<void()> OnConnectionLost;  // OnError gave up after a retry
-  std::function<void()> OnReconnected;
+  THandler<void()> OnConnectionLost;  // OnError gave up after a retry
+  THandler<void()> OnReconnected;
 
   std::chrono::steady_clock::time_point GetConnectTime() const { return connectTime_; }
 

@@ -62,7 +62,7 @@ bool TQXConnection::Reconnect(bool isFirstTry) {
   }
   return Try([this] {
     Connect({});
-    if (OnReconnected) OnReconnected();
+    OnReconnected();
   });
 }
 

@@ -7,7 +7,6 @@
 #include "dataaccess/Messages.h"
 #include "dataaccess/QXConnection.h"
 #include "dataaccess/SQLInfo.h"
-#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -164,10 +163,10 @@ void TQXRecordSet::Execute(bool disableInitFields) {
   try {
     fetchAllOnExecute_ ? FetchAll() : static_cast<void>(Fetch());
   } catch (...) {
-    CallHandler(AfterExecuteHook, false);
+    AfterExecuteHook(false);
     throw;
   }
-  CallHandler(AfterExecuteHook, true);
+  AfterExecuteHook(true);
   if (cancelOpening_) throw Exception(daconsts::sOpeningCanceled);
 }
 
@@ -202,10 +201,10 @@ bool TQXRecordSet::Fetch() {
   try {
     found = FetchBlock();
   } catch (...) {
-    CallHandler(AfterFetchHook);
+    AfterFetchHook();
     throw;
   }
-  CallHandler(AfterFetchHook);
+  AfterFetchHook();
   if (IsFetched() && !GetPrepared()) {
     // Nobody will run the statement again, so the provider's side of it can go.
     const TCommandType type = command_->GetCommandType();
@@ -216,7 +215,7 @@ bool TQXRecordSet::Fetch() {
 }
 
 bool TQXRecordSet::IsFetchCanceled() {
-  const bool isCanceled = CallHandler(FetchCancelHook);
+  const bool isCanceled = FetchCancelHook();
   if (cancelOpening_) throw Exception(daconsts::sOpeningCanceled);
   if (!isCanceled) return false;
   if (command_->GetCursorState() >= TCursorState::csFetching)

@@ -11,7 +11,6 @@
 
 #include <cstdint>
 #include <exception>
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -23,6 +22,7 @@
 #include "dataaccess/QXEncryptor.h"
 #include "dataaccess/QXFieldDesc.h"
 #include "dataaccess/QXTablesInfo.h"
+#include "foundation/Handler.h"
 #include "memdata/MemData.h"
 #include "typemap/MapRules.h"
 
@@ -84,7 +84,7 @@ class TQXRecordSet : public TMemData {
   TFieldList GetKeyFieldDescs();
   TFieldList GetDataFieldDescs(bool forRefresh = false);
   // Asked for the key fields of a table, separated by ";", when no field is marked as one.
-  std::function<std::string(const TQXTableInfo& table)> KeyFieldNamesHook;
+  THandler<std::string(const TQXTableInfo& table)> KeyFieldNamesHook;
   // Protects the fields of other tables against writing, or no longer, as option
   // prReadOnlyOtherTables says.
   void ApplyReadOnlyOtherTables();
@@ -94,9 +94,9 @@ class TQXRecordSet : public TMemData {
   }
   void SetFieldChanged(const TFieldDesc& field, TRecord record, bool value) const override;
 
-  std::function<void(bool success)> AfterExecuteHook;
-  std::function<bool()> FetchCancelHook;  // asked before each block; true ends the fetching
-  std::function<void()> AfterFetchHook;
+  THandler<void(bool success)> AfterExecuteHook;
+  THandler<bool()> FetchCancelHook;  // asked before each block; true ends the fetching
+  THandler<void()> AfterFetchHook;
 
   // Decrypts the fields of option prEncryptedFields as they are fetched. Set it before Open.
   std::shared_ptr<TQXEncryptor> Encryptor;

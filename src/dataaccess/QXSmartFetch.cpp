@@ -6,7 +6,6 @@
 
 #include "dataaccess/Messages.h"
 #include "dataaccess/parser/SQLClauses.h"
-#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 
 namespace vornask {
@@ -45,7 +44,7 @@ void TQXSmartFetch::ReadKeys() {
   TDASQLGenerator generator(*statement_);
   keyFields_ = generator.GetRowKeys();
   TGeneratedSQL statement = generator.GenerateKeyOnlySQL(prefetched);
-  std::string keysSQL = KeyValuesSQLHook ? KeyValuesSQLHook() : "";
+  std::string keysSQL = KeyValuesSQLHook();
   if (!keysSQL.empty()) statement.SQL = std::move(keysSQL);
   const TColumns columns = OpenReader(statement);
 
@@ -108,14 +107,14 @@ void TQXSmartFetch::ReadBlock(TItemHeader* item) {
   addRows(item, &TItemList::Next);
   addRows(items.Prior(item), &TItemList::Prior);
 
-  CallHandler(BeforeKeyDataFetchHook);
+  BeforeKeyDataFetchHook();
   try {
     ReadRows(std::move(rows));
   } catch (...) {
-    CallHandler(AfterKeyDataFetchHook);
+    AfterKeyDataFetchHook();
     throw;
   }
-  CallHandler(AfterKeyDataFetchHook);
+  AfterKeyDataFetchHook();
 }
 
 void TQXSmartFetch::ReadRows(std::vector<TRecord> rows) {

@@ -5,13 +5,13 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "dataaccess/DASQLGenerator.h"
+#include "foundation/Handler.h"
 
 namespace vornask {
 
@@ -26,9 +26,9 @@ class TQXSmartFetch final : private TMemData {
   bool LiveBlock = true;  // keep only the last block that was read
   // A statement of the caller's that reads the keys, with the columns and parameters of the one
   // that is made for an empty answer.
-  std::function<std::string()> KeyValuesSQLHook;
+  THandler<std::string()> KeyValuesSQLHook;
   // Around each block, whether or not it can be read.
-  std::function<void()> BeforeKeyDataFetchHook, AfterKeyDataFetchHook;
+  THandler<void()> BeforeKeyDataFetchHook, AfterKeyDataFetchHook;
 
   // ESmartFetchError when the result has no key fields, or is ordered by the numbers of columns,
   // which are others among the keys.

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -16,6 +15,7 @@
 
 #include "foundation/Exceptions.h"
 #include "foundation/Format.h"
+#include "foundation/Handler.h"
 #include "foundation/Text.h"
 
 namespace vornask {
@@ -29,7 +29,7 @@ class TValueStringList {
   };
 
   // Called after each change; the changes between BeginUpdate and EndUpdate count as one.
-  std::function<void(TValueStringList&)> OnChange;
+  THandler<void(TValueStringList&)> OnChange;
 
   TValueStringList() = default;
   // A copy has the same pairs and order. OnChange stays with the original, whose owner it calls.

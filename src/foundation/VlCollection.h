@@ -2,12 +2,12 @@
 #pragma once
 
 #include <cstddef>
-#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "foundation/Handler.h"
 #include "foundation/VlUtils.h"
 
 namespace vornask {
@@ -18,7 +18,7 @@ template <class Item>
 class TVlCollection {
  public:
   // Called after each change; the changes between BeginUpdate and EndUpdate count as one.
-  std::function<void(TVlCollection&)> OnChanged;
+  THandler<void(TVlCollection&)> OnChanged;
 
   TVlCollection() = default;
   // A copy has the same items. OnChanged stays with the object whose owner set it.

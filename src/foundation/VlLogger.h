@@ -2,12 +2,12 @@
 #pragma once
 
 #include <exception>
-#include <functional>
 #include <mutex>
 #include <string>
 #include <string_view>
 
 #include "foundation/Format.h"
+#include "foundation/Handler.h"
 
 namespace vornask {
 
@@ -15,9 +15,9 @@ namespace vornask {
 // of one logger never run at the same time; they may log themselves.
 class TVlLogger {
  public:
-  using TMessageEvent = std::function<void(TVlLogger&, std::string_view text)>;
+  using TMessageEvent = THandler<void(TVlLogger&, std::string_view text)>;
   using TErrorEvent =
-      std::function<void(TVlLogger&, std::string_view text, const std::exception* error)>;
+      THandler<void(TVlLogger&, std::string_view text, const std::exception* error)>;
 
   TMessageEvent OnMessage1, OnMessage2, OnMessage3;
   TErrorEvent OnError;
@@ -34,7 +34,7 @@ class TVlLogger {
   template <class Event, class... Args>
   void Call(const Event& event, const Args&... arguments) {
     const std::lock_guard guard(lock_);
-    if (event) event(*this, arguments...);
+    event(*this, arguments...);
   }
 
   std::recursive_mutex lock_;

@@ -52,7 +52,7 @@ class TBodySender {
 
   void SendData(TByteView data) {
     bool cancel = false;
-    if (request_.BeforeSendData) request_.BeforeSendData(sent_, request_.ContentLength, cancel);
+    request_.BeforeSendData(sent_, request_.ContentLength, cancel);
     if (cancel) throw OperationCanceledException("Data sending canceled");
     connection_.Write(data);
     sent_ += static_cast<std::int64_t>(data.size());

@@ -5,7 +5,6 @@
 #include <thread>
 #include <utility>
 
-#include "foundation/CallHandler.h"
 #include "foundation/Text.h"
 #include "http/DigestAuthorization.h"
 #include "http/Redirect.h"
@@ -46,10 +45,10 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Run() {
   try {
     response = RunAttempts();
   } catch (...) {
-    CallHandler(request_.OnConnected, request_);
+    request_.OnConnected(request_);
     throw;
   }
-  CallHandler(request_.OnConnected, request_);
+  request_.OnConnected(request_);
   response->ResponseUri = request_.RequestUri;
   return response;
 }
@@ -100,7 +99,7 @@ THeadReader TRequestExecution::GetReader(const TVlUrl& url) const {
 
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   isPooled_ = isReused_ = false;
-  CallHandler(request_.BeforeSendRequest, request_);
+  request_.BeforeSendRequest(request_);
   const TVlUrl url = GetUrl();
   auto connection = ConnectForRequest(request_, url, token_);
   isPooled_ = connection->IsPooled();
@@ -120,11 +119,11 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
     if (!IsConnectionLoss(error) || !connection->WaitForData(TDeadline::After({}))) throw;
     failure = std::current_exception();
   }
-  CallHandler(request_.AfterSendRequest, request_);
-  CallHandler(request_.OnConnected, request_);
+  request_.AfterSendRequest(request_);
+  request_.OnConnected(request_);
   auto response = std::make_unique<TVlHttpWebResponse>(std::move(connection), request_.Method);
   if (failure && response->StatusCode < 300) std::rethrow_exception(failure);
-  CallHandler(request_.AfterRetrieveHeaders, request_);
+  request_.AfterRetrieveHeaders(request_);
   return response;
 }
 
@@ -238,7 +237,7 @@ bool TRequestExecution::SignIn(const TVlHttpWebResponse& response) {
       !RewindBody())
     return false;
   ForgetDigest();
-  CallHandler(request_.OnAuthenticationNeeded, request_);
+  request_.OnAuthenticationNeeded(request_);
   return true;
 }
 

@@ -10,7 +10,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -20,6 +19,7 @@
 #include "foundation/CancellationToken.h"
 #include "foundation/DateTime.h"
 #include "foundation/Encoding.h"
+#include "foundation/Handler.h"
 #include "foundation/Stream.h"
 #include "http/VlHttpWebResponse.h"
 #include "http/VlWebProxy.h"
@@ -85,7 +85,7 @@ class TVlHttpWebRequest {
   std::int64_t ContentLength = -1;  // -1: not set
   bool SendChunked = false;
   TStream* RequestStream = nullptr;  // where chunks are read from, or else:
-  std::function<TByteView(TVlHttpWebRequest&)> OnGetNextChunkData;  // empty: the end
+  THandler<TByteView(TVlHttpWebRequest&)> OnGetNextChunkData;  // empty: the end
   int SendBlockSize = 16384;  // for each write; below 1: all at once
 
   void WriteBuffer(TByteView data);
@@ -95,13 +95,13 @@ class TVlHttpWebRequest {
   TByteView GetBodyBytes() const;  // as much as ContentLength says
 
   // They get the copy that is being answered, and may change it.
-  using TEvent = std::function<void(TVlHttpWebRequest&)>;
+  using TEvent = THandler<void(TVlHttpWebRequest&)>;
   TEvent BeforeSendRequest;  // of each attempt
   TEvent AfterSendRequest;
   TEvent OnConnected;  // after it, and once at the end
   TEvent AfterRetrieveHeaders;
   TEvent OnAuthenticationNeeded;  // sets other Credentials or Headers
-  std::function<void(std::int64_t sent, std::int64_t total, bool& cancel)> BeforeSendData;
+  THandler<void(std::int64_t sent, std::int64_t total, bool& cancel)> BeforeSendData;
 
   // The answer once its head was read. Redirects, challenges and busy gateways are seen to before.
   // A status from 300 on that remains is an HttpException, with the body as ServerMessage; failures

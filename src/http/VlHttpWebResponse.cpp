@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/CallHandler.h"
 #include "foundation/Encoding.h"
 #include "foundation/Format.h"
 #include "foundation/Numbers.h"
@@ -143,7 +142,7 @@ std::size_t TVlHttpWebResponse::Read(std::span<std::uint8_t> target) {
   bytesRead_ += static_cast<std::int64_t>(count);
   if (body_->IsChunked()) ContentLength = bytesRead_;
   bool cancel = false;
-  if (count > 0) CallHandler(AfterReadData, *this, bytesRead_, cancel);
+  if (count > 0) AfterReadData(*this, bytesRead_, cancel);
   if (cancel) throw OperationCanceledException("Data reading canceled");
   return count;
 }

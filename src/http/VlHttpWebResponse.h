@@ -7,7 +7,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -16,6 +15,7 @@
 #include <vector>
 
 #include "foundation/DateTime.h"
+#include "foundation/Handler.h"
 #include "foundation/Stream.h"
 #include "http/HttpBody.h"
 #include "http/HttpStatus.h"
@@ -46,7 +46,7 @@ class TVlHttpWebResponse {
   std::string ResponseUri;          // what answered in the end
 
   // Called after each read; setting the flag ends it with an OperationCanceledException.
-  std::function<void(TVlHttpWebResponse&, std::int64_t bytesRead, bool& cancel)> AfterReadData;
+  THandler<void(TVlHttpWebResponse&, std::int64_t bytesRead, bool& cancel)> AfterReadData;
 
   TVlHttpStatusCode GetStatusCode() const { return IntToHttpStatusCode(StatusCode); }
   std::string GetHeaderValue(std::string_view name) const;  // Exception when it is missing

@@ -53,9 +53,7 @@ TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& pa
 }
 
 void TVlSecureConnection::ForwardClose() {
-  vio_->OnClose = [this] {
-    if (OnClose) OnClose();
-  };
+  vio_->OnClose = [this] { OnClose(); };
 }
 
 TVlSecureConnection::~TVlSecureConnection() {

@@ -1,10 +1,10 @@
 // The headers of answers, and those of a request that have no member of their own.
 #pragma once
 
-#include <functional>
 #include <string>
 #include <string_view>
 
+#include "foundation/Handler.h"
 #include "http/mime/VlHeaderList.h"
 
 namespace vornask {
@@ -21,7 +21,7 @@ class TVlWebRequestHeaderCollection final : public TVlWebHeaderCollection {
  public:
   // Decides instead of the rule that headers with a member are refused; throws for those it doesn't
   // want.
-  std::function<void(std::string_view name, std::string_view value)> OnCheckNewStrValue;
+  THandler<void(std::string_view name, std::string_view value)> OnCheckNewStrValue;
 
  protected:
   void CheckItem(std::string_view name, const std::string& value) override;

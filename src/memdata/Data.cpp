@@ -4,7 +4,6 @@
 #include <string>
 #include <unordered_map>
 
-#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 #include "foundation/TextOrder.h"
 #include "memdata/Messages.h"
@@ -77,7 +76,7 @@ void TData::InternalInitFieldDescs() {
   if (!AutoInitFields) return;
   ClearFields();
   CreateFieldDescs();
-  CallHandler(AfterDescribeHook);
+  AfterDescribeHook();
   MakeFieldNamesUnique();
 }
 
@@ -87,7 +86,7 @@ void TData::InitFields() {
   store_->Layout->InitFields(store_->Fields);
 }
 
-void TData::FieldsChanged() { CallHandler(FieldsChangedHook); }
+void TData::FieldsChanged() { FieldsChangedHook(); }
 
 void TData::DropDescribedFields() {
   if (!AutoInitFields) return;

@@ -8,12 +8,12 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <span>
 #include <string_view>
 #include <utility>
 
+#include "foundation/Handler.h"
 #include "foundation/Variant.h"
 #include "memdata/Compare.h"
 #include "memdata/Condition.h"
@@ -123,11 +123,10 @@ class TData {
   // The driver describes the columns; switched off by who adds them by hand.
   bool AutoInitFields = true;
 
-  // A hook may take itself away while it runs, except one that filters.
-  std::function<void()> AfterDescribeHook;  // the driver has described its columns
-  std::function<void()> FieldsChangedHook;  // columns were described or cleared
+  THandler<void()> AfterDescribeHook;  // the driver has described its columns
+  THandler<void()> FieldsChangedHook;  // columns were described or cleared
   // Before a record is inserted, updated or deleted; an exception prevents it.
-  std::function<void(TRecord)> InsertRecordHook, UpdateRecordHook, DeleteRecordHook;
+  THandler<void(TRecord)> InsertRecordHook, UpdateRecordHook, DeleteRecordHook;
 
  protected:
   virtual bool NeedConvertEOL() const { return false; }  // GetField turns LF into CR LF

@@ -4,7 +4,6 @@
 #include <exception>
 #include <utility>
 
-#include "foundation/CallHandler.h"
 #include "foundation/Exceptions.h"
 #include "memdata/ItemSort.h"
 #include "memdata/Messages.h"
@@ -135,7 +134,7 @@ bool TMemData::IsRecordFilterNeeded() const {
   return FilterRecordHook || Store().Filter.Root() || GetCachedUpdates();
 }
 
-void TMemData::CalculateFields(TRecord record) { CallHandler(Owner().CalcFieldsHook, record); }
+void TMemData::CalculateFields(TRecord record) { Owner().CalcFieldsHook(record); }
 
 bool TMemData::PassesFilter(TRecord record) {
   TMemData& owner = Owner();
@@ -279,10 +278,10 @@ void TMemData::DeleteRecord() {
   if (isLast && keepsOneBlock) GetNextRecord();
 }
 
-bool TMemData::Send(TRecord record, std::function<void(TRecord)>& hook) {
+bool TMemData::Send(TRecord record, const THandler<void(TRecord)>& hook) {
   if (GetCachedUpdates() || !hook) return false;
   const TReturn place(*this);
-  CallHandler(hook, record);
+  hook(record);
   return true;
 }
 
@@ -359,14 +358,14 @@ TRecordBuffer TMemData::GetOldRecord() {
 
 void TMemData::RevertItem(TItemHeader* item) {
   if (!Store().Changes.Revert(item, *this)) return;
-  CallHandler(AfterRevertRecordHook);
+  AfterRevertRecordHook();
 }
 
 void TMemData::RevertRecord() { RevertItem(position_.Item); }
 
 void TMemData::CancelUpdates() {
   if (!Store().Changes.FirstChanged()) return;
-  CallHandler(BeforeCancelUpdatesHook);
+  BeforeCancelUpdatesHook();
   while (TItemHeader* item = Store().Changes.FirstChanged()) RevertItem(item);
 }
 
@@ -384,14 +383,14 @@ void TMemData::ApplyUpdates(TUpdateRecKinds kinds) {
     inCacheProcessing_ = true;
     try {
       Store().Changes.Apply(kinds, apply);
-      CallHandler(AfterApplyRecordsHook);
+      AfterApplyRecordsHook();
     } catch (...) {
       inCacheProcessing_ = false;
       throw;
     }
     inCacheProcessing_ = false;
   }
-  CallHandler(AfterApplyUpdatesHook);
+  AfterApplyUpdatesHook();
 }
 
 void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
@@ -403,7 +402,7 @@ void TMemData::ApplyChange(const TCacheItem& change, TUpdateRecAction& action) {
   const TRecordBuffer oldValues = CopyOf(kind == ukUpdate ? change.Rollback : item);
   TRecordChange applied{kind, newValues.Record(), oldValues.Record(),
                         Store().Changes.IsLastOfKind(change), action};
-  CallHandler(ApplyRecordHook, applied);
+  ApplyRecordHook(applied);
   if (!Store().Changes.Contains(number)) return;  // the hook took the change back
   if (kind == ukInsert || (kind == ukUpdate && action != urSkip)) {
     const TItemId id = Store().Blocks.IdOf(item);
@@ -458,9 +457,8 @@ void TMemData::FieldsChanged() {
 }
 
 void TMemData::BeforeClose() {
-  ForEachClone([](TMemData& clone) {
-    clone.SourceClosedHook ? CallHandler(clone.SourceClosedHook) : clone.Close();
-  });
+  ForEachClone(
+      [](TMemData& clone) { clone.SourceClosedHook ? clone.SourceClosedHook() : clone.Close(); });
   if (source_) ReleaseSourceData();
 }
 

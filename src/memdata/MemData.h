@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/Handler.h"
 #include "memdata/Data.h"
 #include "memdata/RecordBuffer.h"
 
@@ -75,10 +76,10 @@ class TMemData : public TData, private TCacheOwner {
   void SetFilterText(std::string_view text);
   const std::string& GetFilterText() const { return Store().Filter.Text; }
   const TExpressionNode* GetFilterRoot() const { return Store().Filter.Root(); }  // null: none
-  std::function<bool(TRecord)> FilterRecordHook;
+  std::function<bool(TRecord)> FilterRecordHook;  // called for each: it may not replace itself
   virtual void FilterUpdated();
   // Computes the calculated fields of a record that is new or changed.
-  std::function<void(TRecord)> CalcFieldsHook;
+  THandler<void(TRecord)> CalcFieldsHook;
 
   // Orders the records by columns (SortColumns.h has the language) and keeps them in this order;
   // an empty text brings back the one in which they came. All records are fetched for it.
@@ -106,12 +107,12 @@ class TMemData : public TData, private TCacheOwner {
 
   // Calls the hook for each pending change of these kinds.
   void ApplyUpdates(TUpdateRecKinds kinds = ukUpdate | ukInsert | ukDelete);
-  std::function<void(TRecordChange&)> ApplyRecordHook;
+  THandler<void(TRecordChange&)> ApplyRecordHook;
   void CommitUpdates();   // applies what is pending and forgets what was applied
   void RestoreUpdates();  // the database took it back: what was applied is pending again
   void CancelUpdates();   // every record becomes what it was
   void RevertRecord();    // the current one does
-  std::function<void()> AfterApplyRecordsHook, AfterApplyUpdatesHook, AfterRevertRecordHook,
+  THandler<void()> AfterApplyRecordsHook, AfterApplyUpdatesHook, AfterRevertRecordHook,
       BeforeCancelUpdatesHook;
 
   // Makes this a clone of an open data set, until it is closed; the source closes it at the latest,
@@ -119,7 +120,7 @@ class TMemData : public TData, private TCacheOwner {
   void AssignSourceData(TMemData& source);
   void Reopen() override;
   bool HasSourceData() const { return source_ != nullptr; }
-  std::function<void()> SourceClosedHook;
+  THandler<void()> SourceClosedHook;
   void HandOverData(TMemData& target);  // which isn't a clone then: this data set is empty
 
   // More records from the driver, after the last one; false when there are none.
@@ -167,7 +168,7 @@ class TMemData : public TData, private TCacheOwner {
   // that the database has are kept, hidden, and ReplaceRecord ends in the failure.
   TVerdict Examine(const TRecordBuffer& buffer, bool isInDatabase);
   // Calls the hook unless changes are cached; answers whether it did.
-  bool Send(TRecord record, std::function<void(TRecord)>& hook);
+  bool Send(TRecord record, const THandler<void(TRecord)>& hook);
   // Of a record that hooks may have deleted meanwhile: EAssertionFailed then.
   TItemHeader* FindExisting(const TItemId& id) const;
 

@@ -12,6 +12,7 @@
 #include "foundation/Bytes.h"
 #include "foundation/Deadline.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Handler.h"
 #include "foundation/TransportOptions.h"
 
 namespace vornask {
@@ -28,8 +29,8 @@ class SocketException : public Exception {
 // One thread may read while another writes. Close and the questions are for every thread.
 class TQXVio {
  public:
-  virtual ~TQXVio() = default;    // closes and joins its thread; not from one of its own calls
-  std::function<void()> OnClose;  // called once, by the thread that closes an open connection
+  virtual ~TQXVio() = default;  // closes and joins its thread; not from one of its own calls
+  THandler<void()> OnClose;     // called once, by the thread that closes an open connection
 
   // One receive, which waits for the first byte; 0: the peer is done. After Close, also when that
   // ended the wait, it throws.

@@ -106,7 +106,7 @@ void TVlCustomTCPServer::Serve(TVioPtr vio) {
 
 void TVlCustomTCPServer::ReportError() const {
   try {
-    if (OnError) OnError(std::current_exception());
+    OnError(std::current_exception());
   } catch (const std::exception&) {  // beyond a thread it would end the process
   }
 }

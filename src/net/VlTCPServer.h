@@ -15,6 +15,7 @@
 #include <string>
 #include <thread>
 
+#include "foundation/Handler.h"
 #include "net/QXVioTcp.h"
 
 namespace vornask {
@@ -33,9 +34,9 @@ class TVlCustomTCPServer {
   ~TVlCustomTCPServer();  // not from one of its functions
 
   // Called by the connection's thread; afterwards the connection is closed.
-  std::function<void(TQXVioTcp&)> OnProcessConnection;
+  THandler<void(TQXVioTcp&)> OnProcessConnection;
   // Called by the connection's thread with what OnProcessConnection threw, and by the listener's.
-  std::function<void(std::exception_ptr)> OnError;
+  THandler<void(std::exception_ptr)> OnError;
 
   // Listens when it returns. SocketException, or what CheckInactive throws
   void Open(const TVlTCPServerOptions& options);

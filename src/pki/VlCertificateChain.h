@@ -2,11 +2,11 @@
 #pragma once
 
 #include <chrono>
-#include <functional>
 #include <memory>
 #include <span>
 #include <string>
 
+#include "foundation/Handler.h"
 #include "pki/CertificateStatus.h"
 #include "pki/VlCertificate.h"
 
@@ -18,7 +18,7 @@ class TVlGeneralNames;
 // Finds the revocation list of a distribution point; null when there is none. `update` asks for one
 // that is newer than the last answer. `issuer` must have signed the list, else no cache keeps it;
 // null at the end of a chain.
-using TVlObtainCRLEvent = std::function<std::shared_ptr<const TVlCRL>(
+using TVlObtainCRLEvent = THandler<std::shared_ptr<const TVlCRL>(
     const TVlCertificate& certificate, const TVlCertificate* issuer,
     const TVlGeneralNames& distributionPoint, bool update)>;
 

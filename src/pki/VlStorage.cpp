@@ -48,7 +48,7 @@ void TVlStorage::CheckUserPass(TVlSSHClientInfo& client, std::string_view passwo
     const auto user = users_.FindItem(client.UserName);
     isIn = user && user->CheckUserPass(client, password);
   }
-  if (OnCheckUserPass) OnCheckUserPass(client, password, isIn);
+  OnCheckUserPass(client, password, isIn);
   accept = isIn;
 }
 
@@ -58,7 +58,7 @@ void TVlStorage::CheckUserKey(TVlSSHClientInfo& client, const TVlKey& key, bool&
     const auto user = users_.FindItem(client.UserName);
     isIn = user && user->CheckUserKey(client, key);
   }
-  if (OnCheckUserKey) OnCheckUserKey(client, key, isIn);
+  OnCheckUserKey(client, key, isIn);
   accept = isIn;
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/Bytes.h"
+#include "foundation/Handler.h"
 #include "pki/VlCertificate.h"
 #include "pki/VlStorageList.h"
 #include "pubkey/VlKey.h"
@@ -42,9 +43,8 @@ class TVlStorage {
 
   // Whether the user of that name is let in; the application has the last word. `accept`: as far as
   // others decide; false when the check throws.
-  std::function<void(TVlSSHClientInfo& client, std::string_view password, bool& accept)>
-      OnCheckUserPass;
-  std::function<void(TVlSSHClientInfo& client, const TVlKey& key, bool& accept)> OnCheckUserKey;
+  THandler<void(TVlSSHClientInfo& client, std::string_view password, bool& accept)> OnCheckUserPass;
+  THandler<void(TVlSSHClientInfo& client, const TVlKey& key, bool& accept)> OnCheckUserKey;
   void CheckUserPass(TVlSSHClientInfo& client, std::string_view password, bool& accept);
   void CheckUserKey(TVlSSHClientInfo& client, const TVlKey& key, bool& accept);
 

@@ -1,11 +1,11 @@
 // Builds the chain of a TLS peer, out of what it sent and what is trusted, and judges it.
 #pragma once
 
-#include <functional>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "foundation/Handler.h"
 #include "pki/VlCertificateChain.h"
 
 namespace vornask {
@@ -42,7 +42,7 @@ struct TVlTLSCertificateChain {
 // trusts an authority in `chain` takes out csUntrustedRoot alone: others may say that it never
 // signed.
 using TVlRemoteCertificateValidationEvent =
-    std::function<void(const TCertificatePtr& certificate, std::span<const TCertificatePtr> chain,
-                       TVlCertificateStatusSet& errors)>;
+    THandler<void(const TCertificatePtr& certificate, std::span<const TCertificatePtr> chain,
+                  TVlCertificateStatusSet& errors)>;
 
 }  // namespace vornask

@@ -4,13 +4,13 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 
 #include "crypto/CipherFactory.h"
 #include "foundation/EnumSet.h"
+#include "foundation/Handler.h"
 #include "foundation/Text.h"
 #include "foundation/VlCollection.h"
 
@@ -69,9 +69,7 @@ struct TVlSSHConnectionInfo {
   TVlSSHConnectionInfo() = default;
   TVlSSHConnectionInfo(const TVlSSHConnectionInfo&) = delete;
   TVlSSHConnectionInfo& operator=(const TVlSSHConnectionInfo&) = delete;
-  virtual ~TVlSSHConnectionInfo() {
-    if (OnDestroy) OnDestroy(*this);
-  }
+  virtual ~TVlSSHConnectionInfo() { OnDestroy(*this); }
 
   std::string UserName, Domain, HomePath;
   std::string ExtData;  // the application's own
@@ -80,7 +78,7 @@ struct TVlSSHConnectionInfo {
   TVlSSHCiphers CiphersClient, CiphersServer;  // for what either side sends
   TVlSSHHMacAlgorithms HMacAlgorithms;
   std::shared_ptr<TQXVioTcp> TCPConnection;
-  std::function<void(TVlSSHConnectionInfo&)> OnDestroy;
+  THandler<void(TVlSSHConnectionInfo&)> OnDestroy;
 };
 struct TVlSSHClientInfo : TVlSSHConnectionInfo {};
 
@@ -89,13 +87,11 @@ struct TVlSSHChannelInfo {
       : Connection(connection), HomePath(connection.HomePath) {}
   TVlSSHChannelInfo(const TVlSSHChannelInfo&) = delete;
   TVlSSHChannelInfo& operator=(const TVlSSHChannelInfo&) = delete;
-  ~TVlSSHChannelInfo() {
-    if (OnDestroy) OnDestroy(*this);
-  }
+  ~TVlSSHChannelInfo() { OnDestroy(*this); }
 
   const TVlSSHConnectionInfo& Connection;
   std::string HomePath;
-  std::function<void(TVlSSHChannelInfo&)> OnDestroy;
+  THandler<void(TVlSSHChannelInfo&)> OnDestroy;
 };
 
 struct TVlTerminalInfo {

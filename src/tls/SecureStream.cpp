@@ -45,20 +45,18 @@ void TSecureStream::CheckNotSecure() const {
 
 void TSecureStream::Connect(TVlCancellationToken* token) {
   if (GetConnected()) return;
-  if (BeforeConnect) BeforeConnect();
+  BeforeConnect();
   EndConnection();
   const auto connection = MakeConnection();
   connection->SetTimeout(timeout_);
-  connection->OnClose = [this] {
-    if (OnClose) OnClose();
-  };
+  connection->OnClose = [this] { OnClose(); };
   {
     const std::lock_guard guard(lock_);  // from here on, Close finds it
     connection_ = connection;
   }
   connection->Open(token);
   StartEvents();
-  if (AfterConnect) AfterConnect();
+  AfterConnect();
 }
 
 void TSecureStream::SetIsSecure(bool value, TVlCancellationToken* token,
@@ -97,7 +95,7 @@ void TSecureStream::Leave(void (TCustomSecureConnection::*end)() noexcept) noexc
   const auto connection = GetConnection();
   if (!connection || !connection->GetConnected()) return;
   try {
-    if (BeforeDisconnect) BeforeDisconnect();
+    BeforeDisconnect();
   } catch (const std::exception&) {  // that keeps nobody from leaving
   }
   connection->Shutdown();
@@ -198,7 +196,7 @@ void TSecureStream::SetEventsCallMode(TVlEventCallMode mode) {
   callMode_ = mode;
 }
 
-void TSecureStream::SetOnAsyncReceive(std::function<void()> event) {
+void TSecureStream::SetOnAsyncReceive(THandler<void()> event) {
   if (const auto connection = GetConnection()) StopEvents(*connection);
   onAsyncReceive_ = std::move(event);
   if (GetConnected()) StartEvents();

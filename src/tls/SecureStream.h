@@ -11,6 +11,7 @@
 #include <span>
 #include <string>
 
+#include "foundation/Handler.h"
 #include "net/AsyncEvents.h"
 #include "net/QXVio.h"
 #include "pki/ObtainCRL.h"
@@ -23,7 +24,7 @@ class TSecureStream : public TQXVio {
   TSecureStream(const TSecureStream&) = delete;
 
   // Around Connect and Disconnect. OnClose follows when the connection has ended, whoever ended it.
-  std::function<void()> BeforeConnect, AfterConnect, BeforeDisconnect;
+  THandler<void()> BeforeConnect, AfterConnect, BeforeDisconnect;
 
   // In plain text at first. Nothing happens when connected. A closed one connects anew, but not
   // from an event that runs on the receiving thread.
@@ -38,11 +39,11 @@ class TSecureStream : public TQXVio {
 
   // Called when data has arrived, and at the end: on a thread that serves all connections, or
   // directly on the one that receives. There it reads what is available and doesn't wait for more.
-  void SetOnAsyncReceive(std::function<void()> event);
+  void SetOnAsyncReceive(THandler<void()> event);
   void SetEventsCallMode(TVlEventCallMode mode);  // ecAsynchronous unless set; only while closed
   // What OnAsyncReceive throws. True closes the connection with it, so that the next read fails;
   // without a handler, only a direct call does.
-  std::function<bool(std::exception_ptr)> OnAsyncError;
+  THandler<bool(std::exception_ptr)> OnAsyncError;
 
   std::size_t ReadNoWait(std::span<std::uint8_t> target) override;
   std::size_t ReadFull(std::span<std::uint8_t> target);  // less only at the end
@@ -95,7 +96,7 @@ class TSecureStream : public TQXVio {
   std::atomic<int> timeout_;
   const TVlErrorCode openedError_, closedError_;
   TVlEventCallMode callMode_ = TVlEventCallMode::ecAsynchronous;
-  std::function<void()> onAsyncReceive_;
+  THandler<void()> onAsyncReceive_;
   std::shared_ptr<TAsyncEvents> events_;  // while somebody may need them
   std::atomic<int> stopsOfEvents_ = 0;    // that run
 

@@ -19,17 +19,15 @@ void TVlSSLServer::ProcessConnection(TQXVioTcp& vio) {
   // The socket belongs to the server, which outlives the session.
   TVlSSLServerConnection session(std::shared_ptr<TQXVio>(std::shared_ptr<void>(), &vio));
   session.SetTimeout(timeout_);
-  session.OnClose = [&] {
-    if (AfterSessionDisconnect) AfterSessionDisconnect(session);
-  };
+  session.OnClose = [&] { AfterSessionDisconnect(session); };
   try {
     session.AssignOptions(sslOptions_);
     session.Connect();
     session.SetIsSecure(IsSecure);
-    if (AfterSessionConnect) AfterSessionConnect(session);
+    AfterSessionConnect(session);
     session.Disconnect();
   } catch (const std::exception&) {
-    if (OnSessionError) OnSessionError(session, std::current_exception());
+    OnSessionError(session, std::current_exception());
     session.Close();
     throw;
   }

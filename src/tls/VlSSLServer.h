@@ -5,8 +5,8 @@
 #pragma once
 
 #include <exception>
-#include <functional>
 
+#include "foundation/Handler.h"
 #include "net/VlTCPServer.h"
 #include "tls/VlSSLServerConnection.h"
 
@@ -17,13 +17,13 @@ class TVlSSLServer {
   bool IsSecure = true;  // else the sessions stay plain
 
   // All are called by the connection's thread. False refuses a client before it is heard.
-  std::function<bool(TQXVioTcp&)> OnAcceptConnection;
+  THandler<bool(TQXVioTcp&)> OnAcceptConnection;
   // Serves the client; afterwards the connection is closed.
-  std::function<void(TVlSSLServerConnection&)> AfterSessionConnect;
-  std::function<void(TVlSSLServerConnection&)> AfterSessionDisconnect;
+  THandler<void(TVlSSLServerConnection&)> AfterSessionConnect;
+  THandler<void(TVlSSLServerConnection&)> AfterSessionDisconnect;
   // What went wrong in the handshake or in AfterSessionConnect.
-  std::function<void(TVlSSLServerConnection&, std::exception_ptr)> OnSessionError;
-  std::function<void(std::exception_ptr)> OnError;  // those, too, and the listener's
+  THandler<void(TVlSSLServerConnection&, std::exception_ptr)> OnSessionError;
+  THandler<void(std::exception_ptr)> OnError;  // those, too, and the listener's
 
   // Listens when it returns. SocketException, or what the server and the options throw that are
   // checked before.

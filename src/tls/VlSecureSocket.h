@@ -14,6 +14,7 @@
 #include <span>
 
 #include "foundation/CancellationToken.h"
+#include "foundation/Handler.h"
 #include "net/QXVioTcp.h"
 #include "tls/SecureController.h"
 
@@ -24,7 +25,7 @@ class TCustomSecureConnection {
   virtual ~TCustomSecureConnection();  // closes; not from a handler that it calls
   TCustomSecureConnection(const TCustomSecureConnection&) = delete;
 
-  std::function<void()> OnClose;  // called once, by the thread that finds or makes the end
+  THandler<void()> OnClose;  // called once, by the thread that finds or makes the end
 
   void AssignOptions(const TVlSecurityOptions& options);
   void SetTimeout(int seconds);  // for each wait, and for a handshake as a whole; 0: without limit

@@ -361,7 +361,7 @@ TEST(MemData, HooksRememberWhatTheyCounted) {
 }
 
 TEST(MemData, HooksMayTakeThemselvesAwayOrCloseTheDataSet) {
-  using THook = std::function<void(TRecord)> TData::*;
+  using THook = THandler<void(TRecord)> TData::*;
   const auto change = [](TTable& table, THook hook) {
     table.SetToBegin();
     table.GetNextRecord();

@@ -63,7 +63,7 @@ void TVlCoder::EncodeStream(TStream& input, TStream& output, std::int64_t count)
     EncodeBlock(block, encoded);
     output.WriteBuffer(encoded);
     done += static_cast<std::int64_t>(block.size());
-    if (OnProgress) OnProgress(total, done);
+    OnProgress(total, done);
   }
   output.WriteBuffer(AsBytes(GetEncodeFooter()));
 }
@@ -86,7 +86,7 @@ void TVlCoder::DecodeStream(TStream& input, TStream& output, std::int64_t count)
     pending.erase(pending.begin(), pending.begin() + static_cast<std::ptrdiff_t>(taken));
     if (!isLast && pending.size() > kMaxUnused)
       throw InvalidDataException("Data contain illegal characters");
-    if (OnProgress) OnProgress(total, done - static_cast<std::int64_t>(pending.size()));
+    OnProgress(total, done - static_cast<std::int64_t>(pending.size()));
   }
   input.Seek(-static_cast<std::int64_t>(pending.size()), TSeekOrigin::soCurrent);
   output.SetSize(output.GetPosition());

@@ -4,11 +4,11 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 
 #include "foundation/Bytes.h"
+#include "foundation/Handler.h"
 #include "foundation/Stream.h"
 
 namespace vornask {
@@ -18,7 +18,7 @@ class TVlCoder {
   virtual ~TVlCoder() = default;
 
   // Called after each block of a stream.
-  std::function<void(std::int64_t total, std::int64_t done)> OnProgress;
+  THandler<void(std::int64_t total, std::int64_t done)> OnProgress;
   // For the formats that name the file.
   std::string FileName;
   int FileMode = 0;

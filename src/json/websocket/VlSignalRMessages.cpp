@@ -15,7 +15,7 @@ std::string ToText(const TVariant& value) {
 template <class Handler, class Argument>
 void Call(const Handler& handler, const Argument& argument) {
   try {
-    if (handler) handler(argument);
+    handler(argument);
   } catch (const std::exception&) {  // the hub has no use for it
   }
 }

@@ -5,12 +5,12 @@
 
 #include <cstdint>
 #include <exception>
-#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "foundation/Handler.h"
 #include "foundation/ValueStringList.h"
 #include "foundation/Variant.h"
 
@@ -172,8 +172,8 @@ class TVlPingMessage final : public TVlHubMessage {
 // Whom the results of one call go to. What the handlers throw is lost.
 class TVlInvocationCaller {
  public:
-  std::function<void(const TVariant&item)> OnWriteItem, OnComplete;
-  std::function<void(std::exception_ptr)> OnFail;
+  THandler<void(const TVariant&item)> OnWriteItem, OnComplete;
+  THandler<void(std::exception_ptr)> OnFail;
 
   void DoWriteItem(const TVariant& item) const;
   void DoComplete(const TVariant& item) const;

@@ -92,7 +92,7 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
   try {
     if (previous) Retire(std::move(previous));
     queue_.Start();
-    if (BeforeConnect) BeforeConnect();
+    BeforeConnect();
     const TCancellationGuard forward(token, [&] { cancel->Cancel(); });
     Start(OpenWebSocket(settings, cancel.get()), settings, *cancel);
   } catch (...) {
@@ -104,7 +104,7 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
     WakeInterval();  // this may have taken the place of an attempt of its own
     throw;
   }
-  if (AfterConnect) AfterConnect();
+  AfterConnect();
 }
 
 void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSettings& settings,
@@ -336,7 +336,6 @@ void TVlWebSocketClient::DataFrameReceived(TWebSocketConnection& connection,
 }
 
 void TVlWebSocketClient::Post(std::function<void()> event) {
-  if (!event) return;
   std::unique_lock guard(lock_);
   const TVlEventCallMode mode = settings_.EventsCallMode;
   guard.unlock();
@@ -351,7 +350,7 @@ void TVlWebSocketClient::PostSafely(std::function<void()> event) {
 }
 
 void TVlWebSocketClient::HandleAsyncError(std::exception_ptr error) {
-  if (OnAsyncError) PostSafely([this, error = std::move(error)] { OnAsyncError(error); });
+  PostSafely([this, error = std::move(error)] { OnAsyncError(error); });
 }
 
 TVlWebSocketClient::TConnectionPtr TVlWebSocketClient::GetConnection() const {

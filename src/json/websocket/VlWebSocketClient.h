@@ -23,6 +23,7 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/Handler.h"
 #include "json/websocket/WebSocketConnection.h"
 #include "json/websocket/WebSocketException.h"
 #include "json/websocket/WebSocketHandshake.h"
@@ -46,12 +47,12 @@ class TVlWebSocketClient {
   void SetReadWriteTimeout(int seconds);                   // also while open, like the next one
   void SetMaxFragmentSize(std::uint32_t size);
 
-  std::function<void()> BeforeConnect, AfterConnect, AfterDisconnect;
-  std::function<void()> OnConnectFail;  // the watch-dog has given up
-  std::function<void(std::exception_ptr)> OnAsyncError;
+  THandler<void()> BeforeConnect, AfterConnect, AfterDisconnect;
+  THandler<void()> OnConnectFail;  // the watch-dog has given up
+  THandler<void(std::exception_ptr)> OnAsyncError;
   // One call for each frame of a message. A close frame is one, too.
-  std::function<void(TByteView data, TVlWebSocketMessageType, bool endOfMessage)> OnMessage;
-  std::function<void(TVlWebSocketControlMessageType)> OnControlMessage;
+  THandler<void(TByteView data, TVlWebSocketMessageType, bool endOfMessage)> OnMessage;
+  THandler<void(TVlWebSocketControlMessageType)> OnControlMessage;
 
   // WebSocketException for an answer that is none, and whatever the request throws. A closed client
   // may connect again.

@@ -36,7 +36,7 @@ TPlainSocket::TPlainSocket(TQXVio& vio, TDataHandler& handler)
       const std::lock_guard guard(link->Lock);
       if (link->Socket) link->Socket->Close();
     }
-    if (next) next();
+    next();
   };
 }
 

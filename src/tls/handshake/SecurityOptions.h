@@ -4,13 +4,13 @@
 
 #include <chrono>
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "foundation/Bytes.h"
+#include "foundation/Handler.h"
 #include "pki/VlTLSCertificateChain.h"
 #include "tls/extensions/TLSHelloExtensions.h"
 #include "tls/handshake/TicketKeys.h"
@@ -22,8 +22,8 @@ namespace vornask {
 
 // Adds the certificate to show, the leaf first, to an empty list. `authorities` holds the names in
 // DER of those that the peer accepts; empty for any.
-using TVlGetCertificateChainEvent = std::function<void(std::span<const TByteView> authorities,
-                                                       std::vector<TCertificatePtr>& chain)>;
+using TVlGetCertificateChainEvent =
+    THandler<void(std::span<const TByteView> authorities, std::vector<TCertificatePtr>& chain)>;
 
 struct TVlSecurityOptions {
   std::vector<TVlSSLCipherAlgorithm> CipherSuites;  // the preferred one first
@@ -44,8 +44,8 @@ struct TVlSecurityOptions {
   bool IgnoreRemoteCertificateConstraints = false;
   bool IgnoreRemoteCertificateInsecurity = false;
   bool IgnoreRemoteCertificateValidity = false;
-  bool TrustRemoteCertificate = false;                   // whatever it is
-  std::function<bool()> OnRemoteCertificateCheckNeeded;  // empty: yes
+  bool TrustRemoteCertificate = false;              // whatever it is
+  THandler<bool()> OnRemoteCertificateCheckNeeded;  // empty: yes
   TVlRemoteCertificateValidationEvent OnRemoteCertificateValidation;
 
   // Our own
@@ -67,14 +67,14 @@ struct TVlSecurityOptions {
   std::chrono::seconds NewSessionTicketLifetime{600};
   int NewSessionTicketDistributedCount = 0;  // tickets after a handshake; below TLS 1.3 one will do
   // Reads what the client sent and may add to the answers. False refuses the client.
-  std::function<bool(const TTLSHelloExtensions& received, TTLSHelloExtensions& answers)>
+  THandler<bool(const TTLSHelloExtensions& received, TTLSHelloExtensions& answers)>
       AfterClientHello;
   // Tickets of the owner's own making; what is empty is done by the library.
-  std::function<void(const TVlSSLSessionInfo& session, TVlNewSessionTicket& ticket)>
+  THandler<void(const TVlSSLSessionInfo& session, TVlNewSessionTicket& ticket)>
       OnCreateNewSessionTicket;
-  std::function<std::optional<TVlSSLSessionInfo>(TByteView ticket)> OnDecodeTicket;
-  std::function<TTicketKey()> OnGetTicketNameAndPassword;
-  std::function<std::optional<TTicketKey>(TByteView ticketName)> OnGetPasswordByTicketName;
+  THandler<std::optional<TVlSSLSessionInfo>(TByteView ticket)> OnDecodeTicket;
+  THandler<TTicketKey()> OnGetTicketNameAndPassword;
+  THandler<std::optional<TTicketKey>(TByteView ticketName)> OnGetPasswordByTicketName;
 
   // The transport
   bool DisableCloseSocketOnShutdownAlert = false;
