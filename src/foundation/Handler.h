@@ -1,7 +1,6 @@
 // What an owner wants to be told, or is asked.
 #pragma once
 
-#include <concepts>
 #include <functional>
 #include <memory>
 #include <type_traits>
@@ -18,12 +17,12 @@ class THandler;
 template <class Result, class... Parameters>
 class THandler<Result(Parameters...)> {
   using TFunction = std::function<Result(Parameters...)>;
+  template <class Function>
+  using TUnlessHandler = std::enable_if_t<!std::is_same_v<std::remove_cvref_t<Function>, THandler>>;
 
  public:
   THandler() = default;
-  template <class Function>
-    requires(!std::same_as<std::remove_cvref_t<Function>, THandler> &&
-             std::constructible_from<TFunction, Function>)
+  template <class Function, class = TUnlessHandler<Function>>  // which is copied
   THandler(Function&& given) {
     if (TFunction function(std::forward<Function>(given)); function)
       function_ = std::make_shared<TFunction>(std::move(function));

@@ -1,8 +1,8 @@
-#include "foundation/Handler.h"
-
 #include <gtest/gtest.h>
 
 #include <string>
+
+#include "foundation/Handler.h"
 
 namespace vornask {
 namespace {
