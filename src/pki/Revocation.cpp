@@ -69,11 +69,11 @@ class TRevocationCheck {
     const TIsWanted isWanted = [&](const TVlCRL& list) {
       return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
     };
-    const TCRLPtr list = Renew(Ask(point, false), point, isWanted);
-    if (!list) {
-      AddMissing(point);
-      return verdict;
-    }
+    const TCRLPtr kept = Ask(point, false), current = Renew(kept, point, isWanted);
+    if (!current) AddMissing(point);
+    // An old list stays the base for its changes, which may have revoked more.
+    const TCRLPtr& list = current ? current : kept;
+    if (!list) return verdict;
     if (!isWanted(*list)) verdict.Faults.Add(csCRLIsNotValid);
     CheckList(*list, verdict.Faults);
     verdict.Reason = list->FindRevocation(certificate_);
@@ -82,6 +82,7 @@ class TRevocationCheck {
     if (const auto* own = list->GetExtensions().Find<TVlCertFreshestCRLExtension>())
       for (const TVlCRLDistributionPoint& changes : own->Points)
         CheckDelta(*list, changes, verdict);
+    if (!current && !Revokes(verdict.Reason)) return {};
     if (verdict.Faults.IsEmpty()) verdict.Covered = list->GetReasons(point);
     return verdict;
   }
@@ -98,12 +99,13 @@ class TRevocationCheck {
       return nullptr;
     }
   }
-  // The list itself while it holds, else a newer one, or null. If nothing has overtaken it, an old
-  // one still revokes.
+  // The list itself while it holds, else a newer one, or null. An old one stays when the answer is
+  // not the list that is wanted, and still revokes when nothing has overtaken it.
   TCRLPtr Renew(const TCRLPtr& list, const TVlCRLDistributionPoint& point,
                 const TIsWanted& isWanted) const {
     if (!list || (!IsStale(*list) && isWanted(*list))) return list;
     const TCRLPtr newer = Ask(point, true);
+    if (newer && isWanted(*list) && !isWanted(*newer)) return list;
     const bool isOvertaken =
         newer && isWanted(*newer) && newer->GetThisUpdate() >= list->GetThisUpdate();
     return isOvertaken || !Revokes(list->FindRevocation(certificate_)) ? newer : list;
@@ -143,7 +145,7 @@ class TRevocationCheck {
     CheckList(*delta, faults);
     verdict.Faults = verdict.Faults | faults;
     const auto reason = delta->FindRevocation(certificate_);
-    if (!reason || (!Revokes(reason) && !faults.IsEmpty())) return;
+    if (!reason || (!Revokes(reason) && !verdict.Faults.IsEmpty())) return;
     verdict.Reason = reason;
     verdict.Time = delta->GetThisUpdate();
   }

@@ -144,6 +144,47 @@ TEST(Revocation, HoldsByAnOldListUntilANewerOneDiffers) {
       TStatus{csCRLNotFound});
 }
 
+TEST(Revocation, HoldsByTheChangesOfAnOldListUntilANewerOneDiffers) {
+  const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
+  const auto old = [&](std::vector<const TMade*> revoked) {
+    return MakeList(chain.Root, {.Revoked = revoked, .NextUpdate = kNow - 1s});
+  };
+  const auto changes = [&](int reason) {
+    return MakeList(chain.Root, {.Revoked = {&chain.Leaf},
+                                 .Reason = reason,
+                                 .Extensions = {kChangesOnly},
+                                 .ThisUpdate = kNow - 12h});
+  };
+  const TBytes good = old({}), bad = old({&chain.Leaf}), revoking = changes(kKeyCompromise),
+               freeing = changes(kRemoveFromCRL);
+  const TBytes forIssuers =
+      MakeList(chain.Root, {.Extensions = {{"issuingDistributionPoint", "critical,onlyCA:true"}},
+                            .ThisUpdate = kNow - 6h});
+  const TStatus revoked = {csCRLIsNotValid, csCertificateIsRevoked};
+  const struct {
+    const char* Name;
+    TBytes Old, Changes, Newer;
+    TStatus Expected;
+  } cases[] = {
+      {"none", good, revoking, {}, revoked},
+      {"for other certificates", good, revoking, forIssuers, revoked},
+      {"without the certificate",
+       good,
+       revoking,
+       MakeList(chain.Root, {.ThisUpdate = kNow - 6h}),
+       {}},
+      {"none, and changes that free", bad, freeing, {}, revoked},
+      {"none, and changes that free whom nobody revoked", good, freeing, {}, {csCRLNotFound}},
+  };
+  for (const auto& test : cases) {
+    EXPECT_EQ(chain.Check([&](const std::string& address, bool update) {
+      return address == kDeltaAddress ? test.Changes : update ? test.Newer : test.Old;
+    }),
+              test.Expected)
+        << test.Name;
+  }
+}
+
 TEST(Revocation, HoldsByAnOldListUntilThatOfAnotherPointDiffers) {
   const TTestChain chain({}, std::string("URI:") + kAddress + ",URI:" + kDeltaAddress);
   const TBytes old = MakeList(chain.Root, {.Revoked = {&chain.Leaf}, .NextUpdate = kNow - 1s});
