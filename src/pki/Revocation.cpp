@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <utility>
 
 #include "foundation/Exceptions.h"
 #include "pki/VlCRL.h"
@@ -54,6 +55,7 @@ class TRevocationCheck {
     std::optional<TVlCRLReason> Reason;  // for which the certificate is listed
     std::chrono::sys_seconds Time = {};  // of the list that says so
     TVlCRLReasons Covered;
+    bool IsOutdated = false;  // new changes have come that count from a later full list
   };
 
   // Whether a list is the one that was asked for.
@@ -83,6 +85,11 @@ class TRevocationCheck {
       for (const TVlCRLDistributionPoint& changes : own->Points)
         CheckDelta(*list, changes, verdict);
     if (!current && !Revokes(verdict.Reason)) return {};
+    // Only when they come: a server that is late would hold up every connection.
+    if (verdict.IsOutdated && !std::exchange(hasAskedAgain_, true)) {
+      Ask(point, true);
+      return Judge(point, delta);
+    }
     if (verdict.Faults.IsEmpty()) verdict.Covered = list->GetReasons(point);
     return verdict;
   }
@@ -130,9 +137,9 @@ class TRevocationCheck {
       return;
     }
     const TIsWanted isWanted = [&](const TVlCRL& list) { return base.MatchesDelta(list); };
-    TCRLPtr delta = Ask(point, false);
-    if (!delta) return;
-    delta = Renew(delta, point, isWanted);
+    const TCRLPtr kept = Ask(point, false);
+    if (!kept) return;
+    const TCRLPtr delta = Renew(kept, point, isWanted);
     if (!delta) {
       AddMissing(point);
       verdict.Faults.Add(csCRLNotFound);
@@ -140,6 +147,8 @@ class TRevocationCheck {
     }
     // What it says has been overtaken: it might free whom another list has revoked since.
     if (delta->GetThisUpdate() < verdict.Time) return;
+    if (delta->GetThisUpdate() > kept->GetThisUpdate() && base.IsBeforeBaseOf(*delta))
+      verdict.IsOutdated = true;
     TVlCertificateStatusSet faults;
     if (!isWanted(*delta)) faults.Add(csCRLIsNotValid);
     CheckList(*delta, faults);
@@ -154,6 +163,7 @@ class TRevocationCheck {
   const TVlCertificate& issuer_;
   const TChainCheck& check_;
   std::string missing_;
+  bool hasAskedAgain_ = false;
 };
 
 }  // namespace

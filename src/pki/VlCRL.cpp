@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 #include <typeinfo>
+#include <utility>
 
 #include "foundation/Hex.h"
 #include "foundation/Lazy.h"
@@ -163,6 +164,13 @@ bool TVlCRL::MatchesDelta(const TVlCRL& delta) const {
            return a.KeyIdentifier == b.KeyIdentifier && a.SerialNumber == b.SerialNumber &&
                   a.Issuer == b.Issuer;
          });
+}
+
+bool TVlCRL::IsBeforeBaseOf(const TVlCRL& delta) const {
+  const auto* own = GetExtensions().Find<TVlCRLNumberExtension>();
+  const auto* base = delta.GetExtensions().Find<TVlCRLDeltaIndicatorExtension>();
+  const auto order = [](const std::string& number) { return std::pair(number.size(), number); };
+  return own && base && order(own->CRLNumber) < order(base->BaseCRLNumber);
 }
 
 bool TVlCRL::VerifySignedBy(const TVlCertificate& issuer) const {

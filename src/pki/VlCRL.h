@@ -49,6 +49,8 @@ class TVlCRL {
   bool GetIsDelta() const;                       // holds only changes
   bool HasUnknownCriticalExtension() const;      // means something else than we'd read
   bool MatchesDelta(const TVlCRL& delta) const;  // whether it amends this list
+  // Whether it amends only later ones: what changed before is missing there.
+  bool IsBeforeBaseOf(const TVlCRL& delta) const;
   bool VerifySignedBy(const TVlCertificate& issuer) const;
   void CheckIssuer(const TVlCertificate& issuer, TVlCertificateStatusSet& status) const;
   bool IsEqual(const TVlCRL& other) const;

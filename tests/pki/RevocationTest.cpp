@@ -256,6 +256,39 @@ TEST(Revocation, AsksForNoFullListBeforeItsTimeWhenTheChangesAreThoseOfALaterOne
             TStatus());
 }
 
+TEST(Revocation, AsksOnceForTheLaterFullListThatNewChangesCountFrom) {
+  const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
+  const auto list = [&](const char* oid, const char* number, TListOptions options) {
+    options.Extensions = {{oid, number}};
+    return MakeList(chain.Root, options);
+  };
+  constexpr const char *kNumber = "2.5.29.20", *kBase = "2.5.29.27";
+  const std::map<std::string, TBytes> old = {
+      {kAddress, list(kNumber, "DER:02017F", {})},
+      {kDeltaAddress,
+       list(kBase, "critical,DER:02017F", {.Revoked = {&chain.Leaf}, .NextUpdate = kNow - 1s})}};
+  const TBytes changes = list(kBase, "critical,DER:02020080", {.ThisUpdate = kNow - 6h});
+  const TBytes full =
+      list(kNumber, "DER:02020080", {.Revoked = {&chain.Leaf}, .ThisUpdate = kNow - 12h});
+  for (const TBytes& published : {full, TBytes()}) {
+    std::map<std::string, TBytes> kept = old;
+    int questions = 0;
+    const auto check = [&] {
+      return chain.Check([&](const std::string& address, bool update) {
+        if (!update) return kept.at(address);
+        ++questions;
+        const TBytes& answer = address == kAddress ? published : changes;
+        if (!answer.empty()) kept[address] = answer;
+        return answer;
+      });
+    };
+    const TStatus expected = published.empty() ? TStatus() : TStatus{csCertificateIsRevoked};
+    EXPECT_EQ(check(), expected);
+    EXPECT_EQ(check(), expected);
+    EXPECT_EQ(questions, 2);
+  }
+}
+
 TEST(Revocation, IsTakenBackOnlyByTheLatestValidChanges) {
   const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
   const auto changes = [&](int reason, auto time, auto nextUpdate) {
