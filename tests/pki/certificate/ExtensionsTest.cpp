@@ -143,6 +143,8 @@ TEST(Extensions, OfRevocationListsAndOldFormsShowWhatTheyHold) {
        "6f6c64"
        "4341",
        "KeyID=0102; \r\nCertificate Issuer: \r\nCN=oldCA"},
+      {"2.5.29.9", "3023301006082b06010505070904310413024445300f06082b060105050709033103130146",
+       "1.3.6.1.5.5.7.9.4: DE; \r\n1.3.6.1.5.5.7.9.3: F"},
       {"2.5.29.20", "020200ff", "CRL Number: 00FF"},
       {"2.5.29.27", "020105", "Base CRL Number: 05"},
       {"2.5.29.21", "0a0101", "CRL Reason: Key Compromise"},
