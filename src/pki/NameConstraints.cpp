@@ -66,7 +66,8 @@ void AddName(std::vector<TName>& names, std::uint8_t tag, TByteView content) {
 void AddCommonName(std::vector<TName>& names, const std::string& text, TCommonName kind) {
   const bool isHost = kind == TCommonName::cnHost ||
                       (kind == TCommonName::cnPerhapsHost && text.find('.') != text.npos);
-  if (!isHost || text.find(' ') != text.npos) return;
+  // People, mailboxes and companies have dots too, but also signs that no host has.
+  if (!isHost || text.find_first_of(" &'(),@\\") != text.npos) return;
   AddName(names, kHost, AsBytes(text));
   const TBytes address = ParseAddress(text);
   if (!address.empty()) AddName(names, kAddress, address);

@@ -24,7 +24,7 @@ struct TFamily {
   std::vector<TMade> Trusted;
 };
 
-int AskLibcrypto(const TFamily& family) {
+int AskLibcrypto(const TFamily& family, const char* host = kHost) {
   const std::unique_ptr<X509_STORE, TFree<X509_STORE_free>> store(X509_STORE_new());
   for (const TMade& root : family.Trusted) X509_STORE_add_cert(store.get(), root.Object.get());
   const std::unique_ptr<STACK_OF(X509), decltype([](STACK_OF(X509) * s) { sk_X509_free(s); })> sent(
@@ -35,7 +35,7 @@ int AskLibcrypto(const TFamily& family) {
   X509_VERIFY_PARAM* param = X509_STORE_CTX_get0_param(context.get());
   X509_VERIFY_PARAM_set_time(param, kNow.time_since_epoch().count());
   X509_VERIFY_PARAM_set_purpose(param, X509_PURPOSE_SSL_SERVER);
-  X509_VERIFY_PARAM_set1_host(param, kHost, 0);
+  X509_VERIFY_PARAM_set1_host(param, host, 0);
   X509_verify_cert(context.get());
   return X509_STORE_CTX_get_error(context.get());
 }
@@ -582,6 +582,23 @@ TEST(CertificateChain, JudgesOneCertificateByItsIssuer) {
             (TStatus{csIssuerNotEqualSubject, csInvalidSignature}));
   EXPECT_EQ(verify(leaf, nullptr, kNow), TStatus{csUntrustedRoot});
   EXPECT_EQ(verify(root.Import(), nullptr, kNow), TStatus());
+}
+
+TEST(CertificateChain, ConstrainsTheCommonNameOfAClientThatLooksLikeAHost) {
+  const std::pair<const char*, TStatus> cases[] = {
+      {"john@example.com", {}},
+      {"Example,Inc.", {}},
+      {"HOME\\John.O'Neil(7)", {}},
+      {"crm.partner.example", {}},
+      {"crm.example.com", {csInvalidBasicConstraints}},
+      {"10.0.0.1", {csInvalidBasicConstraints}},
+  };
+  for (const auto& [name, expected] : cases) {
+    const TFamily family = MakeCommonNameOnly("permitted;DNS:partner.example", name);
+    const TCertificatePtr chain[] = {family.Sent[0].Import(), family.Trusted[0].Import()};
+    EXPECT_EQ(TVlCertificateChain::VerifyChain(chain, true, {.Now = kNow}), expected) << name;
+    EXPECT_EQ(AskLibcrypto(family, nullptr) == X509_V_OK, expected.IsEmpty()) << name;
+  }
 }
 
 TEST(TLSCertificateChain, ForgivesALoneCertificateWhatIsAskedForButNotItsName) {
