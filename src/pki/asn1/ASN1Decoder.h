@@ -21,6 +21,9 @@ class TASN1Decoder {
  public:
   explicit TASN1Decoder(const TASN1Source& source) : source_(source) {}
 
+  // Nothing when the element is longer than what holds it.
+  std::optional<TElement> ReadElement(std::int64_t position, std::int64_t end);
+
   // Whether fields and source match. `position` moves behind the last field that was found.
   // seWrongDataFormat for what is no BER.
   bool DecodeFields(std::vector<TVlLexemInfo>& fields, std::int64_t& position, std::int64_t end);
@@ -30,8 +33,6 @@ class TASN1Decoder {
                    const std::function<void(const TElement&)>& part, int depth = 0);
 
  private:
-  // Nothing when the element is longer than what holds it.
-  std::optional<TElement> ReadElement(std::int64_t position, std::int64_t end);
   std::int64_t FindEndMark(std::int64_t position, std::int64_t end, int depth);
   // Whether a value is the field `index`. An optional field of any type leaves it to a later one
   // that expects it.

@@ -5,6 +5,7 @@
 #include "foundation/Base64.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
+#include "pki/asn1/ASN1Decoder.h"
 #include "pki/asn1/ASN1Errors.h"
 #include "pubkey/Pem.h"
 
@@ -43,35 +44,43 @@ TVlCMSEncoding RecognizeEncoding(std::string_view start) {
   return SameTextAscii(start.substr(0, kMimeStart.size()), kMimeStart) ? ceSMIME : ceDER;
 }
 
+constexpr bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+
 constexpr std::string_view kTypeField = "content-type:", kMessageType = "content-type:application/";
 
-// Of other kinds a mail's reader sees another text than the one that is decoded here: of
-// "multipart", what comes behind the first boundary.
-void CheckMimeField(std::string_view start) {
-  if (SameTextAscii(start.substr(0, kTypeField.size()), kTypeField) &&
-      !SameTextAscii(start, kMessageType))
-    RaiseFormat();
+// Whether the field names the type. Of other kinds a mail's reader sees another text than the one
+// that is decoded here: of "multipart", what comes behind the first boundary.
+bool IsTypeField(std::string_view start) {
+  if (!SameTextAscii(start.substr(0, kTypeField.size()), kTypeField)) return false;
+  if (!SameTextAscii(start, kMessageType)) RaiseFormat();
+  return true;
 }
 
 // Behind the empty line that ends the head of a mail.
-std::int64_t FindMimeBody(TStream& source, std::int64_t position) {
+std::int64_t FindMimeBody(TStream& source, std::int64_t position, bool& hasType) {
   std::string field;  // how it starts, without blanks
-  bool isLineStart = false, isLineEmpty = false;
+  bool isInName = true, isLineEmpty = false;
+  char last = '\0';
   for (;;) {
     const std::string block = ReadText(source, position, kBlockSize);
     if (block.empty()) RaiseFormat();
     for (const char c : block) {
       ++position;
-      const bool isLineEnd = c == '\n' || c == '\r', isHeadEnd = c == '\n' && isLineEmpty;
+      const bool isLineStart = last == '\n' || last == '\r', isHeadEnd = c == '\n' && isLineEmpty;
       // A line that starts with a blank goes on with the field before.
-      if (isHeadEnd || (isLineStart && !isLineEnd && c != ' ' && c != '\t')) {
-        CheckMimeField(field);
+      if (isHeadEnd || (isLineStart && !IsBlank(c))) {
+        hasType = IsTypeField(field) || hasType;
         field.clear();
+        isInName = true;
       }
       if (isHeadEnd) return position;
+      // What is no field, or stands behind a lone CR, some readers show as the text of the mail.
+      const bool isText = (isInName && (c <= ' ' || c > '~')) || (last == '\r' && c != '\n');
+      if (isText && !hasType) RaiseFormat();
+      if (c == ':') isInName = false;
       if (static_cast<unsigned char>(c) > ' ' && field.size() < kMessageType.size()) field += c;
-      isLineStart = isLineEnd;
       if (c != '\r') isLineEmpty = c == '\n';
+      last = c;
     }
   }
 }
@@ -89,6 +98,32 @@ std::int64_t DecodeBody(TStream& source, std::int64_t position, TStream& target)
     position += static_cast<std::int64_t>(body.size());
     if (block.empty() || body.size() < block.size()) return position;
   }
+}
+
+void CheckIsBase64(TStream& source, std::int64_t position) {
+  int padding = 0;
+  for (;;) {
+    const std::string block = ReadText(source, position, kBlockSize);
+    if (block.empty()) return;
+    position += static_cast<std::int64_t>(block.size());
+    for (const char c : block) {
+      if (IsBlank(c)) continue;
+      if (c == '=' ? ++padding > 2 : padding > 0 || kBase64Alphabet.GetValue(c) < 0) RaiseFormat();
+    }
+  }
+}
+
+// Without a type, a mail's reader sees the body as it stands: it must be the message alone.
+void DecodePlainBody(TStream& source, std::int64_t position, TStream& target) {
+  CheckIsBase64(source, position);
+  const std::int64_t start = target.GetPosition();
+  DecodeBody(source, position, target);
+  const std::int64_t end = target.GetPosition();
+  target.Seek(start, TSeekOrigin::soBeginning);
+  const TASN1Source decoded(target);
+  const auto message = TASN1Decoder(decoded).ReadElement(start, end);
+  if (!message || message->End != end) RaiseFormat();
+  target.Seek(end, TSeekOrigin::soBeginning);
 }
 
 }  // namespace
@@ -135,7 +170,12 @@ TVlCMSEncoding TVlCMSData::DecodeStream(TStream& source, TStream& target) {
   if (encoding == ceDER) {
     source.Seek(start, TSeekOrigin::soBeginning);
   } else if (encoding == ceSMIME) {
-    DecodeBody(source, FindMimeBody(source, start), target);
+    bool hasType = false;
+    const std::int64_t body = FindMimeBody(source, start, hasType);
+    if (hasType)
+      DecodeBody(source, body, target);
+    else
+      DecodePlainBody(source, body, target);
   } else {
     const auto body = start + static_cast<std::int64_t>(kHeader.size());
     const std::int64_t end = DecodeBody(source, body, target);

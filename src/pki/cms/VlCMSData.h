@@ -44,7 +44,8 @@ class TVlCMSData {
   std::vector<TCertificatePtr> Certificates;
 
   // The DER of a message in any encoding. Base64 counts as S/MIME behind a head that starts with
-  // "MIME-Version" and names no other kind of content than "application/...". seWrongDataFormat
+  // "MIME-Version" and names no other kind of content than "application/..."; where it names none,
+  // only if the body is the message and nothing else. seWrongDataFormat
   static TBytes DecodeBytes(TByteView message, TVlCMSEncoding* encoding = nullptr);
   // The same from the position of `source` on. What is DER already stays where it is.
   static TVlCMSEncoding DecodeStream(TStream& source, TStream& target);

@@ -122,8 +122,7 @@ TEST(VlCMSSignedData, CountsOnlyWhereAMailShowsIt) {
     return ErrorOf([&] { DecodeSigned(Bytes(mail)).Verify(*ReadPerson("rsa")); });
   };
   for (const std::string fields :
-       {"", "Subject: Content-Type: text/plain\r\n", "Content-Type-Old: text/plain\r\n",
-        "Content-Type: application/pkcs7-mime; smime-type=signed-data\r\nSubject: order\r\n",
+       {"Content-Type: application/pkcs7-mime; smime-type=signed-data\r\nSubject: order\r\n",
         "content-type:\r\n\tApplication/X-PKCS7-MIME;\r\n name=\"smime.p7m\"\r\n"})
     EXPECT_EQ(read(fields), std::nullopt) << fields;
   const std::string type = "Content-Type: application/pkcs7-mime\r\n";
@@ -134,6 +133,32 @@ TEST(VlCMSSignedData, CountsOnlyWhereAMailShowsIt) {
     EXPECT_EQ(read(type + fields), seWrongDataFormat) << fields;
     EXPECT_EQ(read(fields + type), seWrongDataFormat) << fields;
   }
+}
+
+// Its reader sees the body as it stands, and some take a line that is no field for its start.
+TEST(VlCMSSignedData, IsAllThatAMailWithoutATypeHolds) {
+  TVlCMSSignedData data = SignedBy(TVlCMSSignerInfo(ReadPerson("rsa")));
+  data.Encoding = TVlCMSEncoding::ceSMIME;
+  const TBytes encoded = data.Encode(true);
+  const std::string message(AsText(encoded));
+  const std::string order = "Pay 900\r\n", type = "Content-Type: application/pkcs7-mime\r\n";
+  const auto read = [&](const std::string& fields, const std::string& body) {
+    const std::string mail = "MIME-Version: 1.0\r\n" + fields + "\r\n" + body;
+    return ErrorOf([&] { DecodeSigned(Bytes(mail)).Verify(*ReadPerson("rsa")); });
+  };
+  for (const std::string fields :
+       {"", "Subject: Content-Type: text/plain\r\n", "Content-Type-Old: text/plain\r\n",
+        "Content-Transfer-Encoding: base64\nSubject: na\xC3\xAFve,\n folded\n"})
+    EXPECT_EQ(read(fields, "\r\n" + message + " \r\n\r\n"), std::nullopt) << fields;
+
+  const std::string open = message.substr(0, message.find_last_not_of("=\n") + 1);
+  for (const std::string& body : {order + message, message + order, message + "--\r\n" + order,
+                                  "\xD0\x96 " + message, open + "Pay900ToEve"})
+    EXPECT_EQ(read("", body), seWrongDataFormat) << body;
+  for (const std::string& fields :
+       {order, order + type, "Pay 900: Eve\r\n" + type, "\rAttention: pay 900\r\n" + type,
+        "Subject: order\r" + type, "Content- " + type})
+    EXPECT_EQ(read(fields, message), seWrongDataFormat) << fields;
 }
 
 TEST(VlCMSSignedData, ProvesContentThatTravelsBesideIt) {
