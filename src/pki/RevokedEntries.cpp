@@ -18,10 +18,6 @@ bool NamesIssuer(TByteView extensions) {
   return !std::ranges::search(extensions, kCertificateIssuer).empty();
 }
 
-std::size_t HashOf(TByteView serialNumber) {
-  return std::hash<std::string_view>()(AsText(serialNumber));
-}
-
 }  // namespace
 
 TVlRevokedCertificate::TVlRevokedCertificate(const TDerElement& entry) {
@@ -41,15 +37,17 @@ TVlExtensions TVlRevokedCertificate::GetExtensions() const { return ReadExtensio
 TRevokedEntries::TRevokedEntries(TByteView list) : list_(list) {
   if (list.size() >= std::numeric_limits<std::uint32_t>::max())
     throw EVlError(TVlErrorCode::seWrongDataFormat);
-  std::size_t count = 0;
-  for (TDerReader reader(list); !reader.AtEnd(); ++count) reader.Read();
-  table_.resize(std::bit_ceil(2 * count + 1));
-
+  constexpr std::size_t kUsualSize = 32;  // of an entry
+  lastPlaces_.resize(std::bit_ceil(list.size() / kUsualSize + 1));
+  places_.reserve(lastPlaces_.size());
+  places_.emplace_back();
   for (TDerReader reader(list); !reader.AtEnd();) {
     const TDerElement element = reader.Read();
     const TVlRevokedCertificate entry(element);
     const auto position = static_cast<std::uint32_t>(element.Encoded.data() - list.data());
-    Insert(entry.serialNumber_, position);
+    std::uint32_t& last = lastPlaces_[HashOf(entry.serialNumber_)];
+    places_.push_back({position, last});
+    last = static_cast<std::uint32_t>(places_.size() - 1);
     if (!NamesIssuer(entry.extensions_)) continue;
     const TVlExtensions extensions = entry.GetExtensions();
     if (const auto* issuer = extensions.Find<TVlCRLCertificateIssuerExtension>())
@@ -57,27 +55,26 @@ TRevokedEntries::TRevokedEntries(TByteView list) : list_(list) {
   }
 }
 
-void TRevokedEntries::Insert(TByteView serialNumber, std::uint32_t position) {
-  std::size_t slot = HashOf(serialNumber) & (table_.size() - 1);
-  while (table_[slot] != 0) slot = (slot + 1) & (table_.size() - 1);
-  table_[slot] = position + 1;
+std::size_t TRevokedEntries::HashOf(TByteView serialNumber) const {
+  return std::hash<std::string_view>()(AsText(serialNumber)) & (lastPlaces_.size() - 1);
 }
 
 std::optional<TVlCRLReason> TRevokedEntries::Find(TByteView serialNumber,
                                                   const TVlDistinguishedName& issuer,
                                                   const TVlDistinguishedName& listIssuer) const {
-  for (std::size_t slot = HashOf(serialNumber);; ++slot) {
-    const std::uint32_t place = table_[slot & (table_.size() - 1)];
-    if (place == 0) return std::nullopt;
-    const std::uint32_t position = place - 1;
+  std::optional<TVlRevokedCertificate> first;
+  for (std::uint32_t place = lastPlaces_[HashOf(serialNumber)]; place != 0;
+       place = places_[place].Previous) {
+    const std::uint32_t position = places_[place].Position;
     const TVlRevokedCertificate entry(TDerReader(list_.subspan(position)).Read());
-    if (!std::ranges::equal(entry.serialNumber_, serialNumber) ||
-        !IsOfIssuer(position, issuer, listIssuer))
-      continue;
-    const TVlExtensions extensions = entry.GetExtensions();
-    const auto* reason = extensions.Find<TVlCRLReasonCodeExtension>();
-    return reason ? reason->Reason : TVlCRLReason::crUnspecified;
+    if (std::ranges::equal(entry.serialNumber_, serialNumber) &&
+        IsOfIssuer(position, issuer, listIssuer))
+      first = entry;
   }
+  if (!first) return std::nullopt;
+  const TVlExtensions extensions = first->GetExtensions();
+  const auto* reason = extensions.Find<TVlCRLReasonCodeExtension>();
+  return reason ? reason->Reason : TVlCRLReason::crUnspecified;
 }
 
 bool TRevokedEntries::IsOfIssuer(std::uint32_t position, const TVlDistinguishedName& issuer,

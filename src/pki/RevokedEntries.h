@@ -83,12 +83,18 @@ class TRevokedEntries {
     TVlGeneralNames Issuer;
   };
 
-  void Insert(TByteView serialNumber, std::uint32_t position);
+  struct TPlace {
+    std::uint32_t Position;
+    std::uint32_t Previous;  // place of the same hash; the first place of all stands for none
+  };
+
+  std::size_t HashOf(TByteView serialNumber) const;
   bool IsOfIssuer(std::uint32_t position, const TVlDistinguishedName& issuer,
                   const TVlDistinguishedName& listIssuer) const;
 
   TByteView list_;
-  std::vector<std::uint32_t> table_;  // a hash table of positions, each counted from 1; 0 is free
+  std::vector<TPlace> places_;
+  std::vector<std::uint32_t> lastPlaces_;  // for each hash of serial numbers
   std::vector<TIssuerChange> issuers_;
 };
 

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "TestAuthority.h"
+#include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
 #include "pki/Revocation.h"
 #include "pki/VlCRL.h"
@@ -379,6 +380,28 @@ TEST(VlCRL, TellsWhatIsInIt) {
   }
   EXPECT_EQ(numbers, (std::vector<std::string>{first.Import()->GetSerialNumber(),
                                                second.Import()->GetSerialNumber()}));
+}
+
+// In a list for several issuers, an entry is of the one that was named last, at first of the list's
+// own (RFC 5280, 5.3.3).
+TEST(VlCRL, TellsEqualSerialNumbersApartByTheirIssuers) {
+  const std::string numberAndTime = "020105170D3236303130313030303030305A";
+  const auto withReason = [&](const std::string& code) {
+    return "3020" + numberAndTime + "300C300A0603551D1504030A01" + code;
+  };
+  const std::string ofOther =
+      "3033" + numberAndTime + "301F301D0603551D1D04163014A4123010310E300C06035504030C056F74686572";
+  const TBytes list = HexToBytes(withReason("01") + withReason("04") + ofOther + withReason("05"));
+  const TRevokedEntries entries(list);
+  const auto find = [&](const char* issuer) {
+    TVlDistinguishedName own, asked;
+    own.AddAttribute("2.5.4.3", "own", TVlASN1DataType::dtUTF8String);
+    asked.AddAttribute("2.5.4.3", issuer, TVlASN1DataType::dtUTF8String);
+    return entries.Find(TBytes{5}, asked, own);
+  };
+  EXPECT_EQ(find("own"), TVlCRLReason::crKeyCompromise);
+  EXPECT_EQ(find("other"), TVlCRLReason::crUnspecified);
+  EXPECT_EQ(find("third"), std::nullopt);
 }
 
 // SEQUENCE {...} with a length of four bytes
