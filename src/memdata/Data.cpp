@@ -66,6 +66,7 @@ std::unique_ptr<TFieldDesc> TData::CreateFieldDesc() const {
 }
 
 void TData::InitFieldDescs() {
+  Assert(!store_->Items.First(), daconsts::sRecordsRemain);  // while they still have their fields
   InternalInitFieldDescs();
   InitFields();
   store_->Blocks.SetRecordSize(store_->Layout->RecordSize());

@@ -277,6 +277,9 @@ TEST(MemData, ABufferTouchesItsRecordOnlyWhenItIsGivenBack) {
   EXPECT_EQ(table.CurrentRecord().GetText(table.Field(2)), "new");
   EXPECT_FALSE(blob->CanRollback());
 
+  EXPECT_THROW(table.InitFieldDescs(), EAssertionFailed);
+  EXPECT_EQ(table.CurrentRecord().GetText(table.Field(2)), "new")
+      << "the records need their fields";
   TRecordBuffer late = table.GetRecord();
   table.Close();
   table.InitFieldDescs();
