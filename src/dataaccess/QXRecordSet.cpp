@@ -186,7 +186,7 @@ bool TQXRecordSet::AreFieldsKept() {
 
 bool TQXRecordSet::IsFetched() const {
   const TCursorState state = command_->GetCursorState();
-  return state == TCursorState::csInactive || state == TCursorState::csFetched;
+  return state <= TCursorState::csPrepared || state == TCursorState::csFetched;
 }
 
 void TQXRecordSet::FetchAll() {
@@ -196,7 +196,7 @@ void TQXRecordSet::FetchAll() {
 
 bool TQXRecordSet::Fetch() {
   if (HasSourceData()) return TMemData::Fetch();
-  if (IsFetched() || IsFetchCanceled()) return false;
+  if (IsFetched() || IsFetchCanceled() || IsFetched()) return false;  // a hook may have closed it
   bool found = false;
   try {
     found = FetchBlock();

@@ -237,6 +237,27 @@ TEST_F(AdoNetRecordSet, OpenedAgainItKeepsItsFieldsAndClonesWhileTheyFit) {
   }
 }
 
+TEST_F(AdoNetRecordSet, OpensAgainAfterAHookClosedIt) {
+  connection->ExecuteSQL("CREATE TABLE t (a INT)");
+  connection->ExecuteSQL("INSERT INTO t VALUES (1), (2)");
+  for (const bool isPrepared : {false, true}) {
+    const auto records = connection->CreateRecordSet();
+    records->SetConnection(connection.get());
+    records->SetSQL("SELECT a FROM t");
+    records->SetProp(prFetchRows, 1);
+    if (isPrepared) records->Prepare();
+    records->Open();
+    records->FetchCancelHook = [&] {
+      records->Close();
+      return false;
+    };
+    records->FetchAll();
+    records->FetchCancelHook = nullptr;
+    records->Open();
+    EXPECT_EQ(ReadAll(*records), (std::vector<TRow>{{"1"}, {"2"}}));
+  }
+}
+
 TEST_F(AdoNetRecordSet, AStatementWithoutRowsHasNoColumns) {
   connection->ExecuteSQL("CREATE TABLE t (v)");
   const auto open = [&] { Open("INSERT INTO t VALUES (1)"); };
