@@ -134,11 +134,11 @@ void TQXRecordSet::Close() {
   TMemData::Close();
 }
 
-void TQXRecordSet::InternalOpen(bool disableInitFields) {
+void TQXRecordSet::InternalOpen(bool isAgain) {
   cancelOpening_ = false;
   convertEOL_ = GetConnection() && GetConnection()->GetProp(prConvertEOL).ToBool();
   try {
-    Execute(disableInitFields);
+    Execute(isAgain);
   } catch (...) {
     if (!GetPrepared()) InternalUnprepare();
     try {
@@ -152,14 +152,12 @@ void TQXRecordSet::InternalOpen(bool disableInitFields) {
   }
 }
 
-void TQXRecordSet::Execute(bool disableInitFields) {
+void TQXRecordSet::Execute(bool isAgain) {
   ExecCommand(command_->GetProp(prBatchIters).ToInt32(),
               command_->GetProp(prBatchOffset).ToInt32());
-  const bool areFieldsKnown = GetPrepared() && GetFields().Count() > 0;
-  if (disableInitFields && AreFieldsKept())
-    UpdateFieldDescs();
-  else if (disableInitFields || !areFieldsKnown)
-    InitFieldDescs();
+  const bool areFieldsKnown =
+      GetFields().Count() > 0 && (isAgain ? AreFieldsKept() : GetPrepared());
+  areFieldsKnown ? UpdateFieldDescs() : InitFieldDescs();
   try {
     fetchAllOnExecute_ ? FetchAll() : static_cast<void>(Fetch());
   } catch (...) {

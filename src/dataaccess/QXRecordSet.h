@@ -50,11 +50,6 @@ class TQXRecordSet : public TMemData {
   void Unprepare() override;
   // Runs the command for `iterations` sets of parameters, without fetching.
   virtual void ExecCommand(std::int32_t iterations = 1, std::int32_t offset = 0);
-  // Between the second or a later execution of a prepared query and Open: describes the columns
-  // anew when the result has others now, or when nobody can tell.
-  virtual void UpdateFieldDescs() {
-    if (GetFields().Count() > 0) InitFieldDescs();
-  }
   // Runs the command again. Clones stay, and so do the descriptions of the columns, unless the
   // result has others now, or rules or encryption changed. A failure closes all.
   void Reopen() override;
@@ -112,8 +107,11 @@ class TQXRecordSet : public TMemData {
   // Fills the block from its first record on, answers how many records it filled, and sets the
   // command's cursor state to csFetched at the end of the result.
   virtual std::int32_t InternalFetch(TFetchBlock& block) = 0;
-  // Whether a statement that ran again would have its columns described as they are, but for their
-  // names and types, which UpdateFieldDescs compares.
+  // For a statement whose columns were described before it ran: describes them anew if the result
+  // has others now, or if nobody can tell.
+  virtual void UpdateFieldDescs() { InitFieldDescs(); }
+  // Whether they would be described as they are, but for their names and types, which
+  // UpdateFieldDescs compares.
   virtual bool AreFieldsKept();
 
   // For the provider's description of a column: how it must be fetched for the mapping rule that
@@ -127,7 +125,7 @@ class TQXRecordSet : public TMemData {
   std::unique_ptr<TFieldDesc> CreateFieldDesc() const override;
   void InternalPrepare() override { command_->Prepare(); }
   void InternalUnprepare() override { command_->Unprepare(); }
-  void InternalOpen(bool disableInitFields) override;
+  void InternalOpen(bool isAgain) override;
   void InternalInitFieldDescs() override;
   void InitFields() override;
   bool NeedConvertEOL() const override { return convertEOL_; }
@@ -138,7 +136,7 @@ class TQXRecordSet : public TMemData {
  private:
   static const TOptionField<TQXRecordSet> kOptions[];
 
-  void Execute(bool disableInitFields);
+  void Execute(bool isAgain);
   bool FetchBlock();
   bool IsFetchCanceled();
 

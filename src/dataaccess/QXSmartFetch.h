@@ -59,7 +59,7 @@ class TQXSmartFetch final : private TMemData {
  private:
   enum class TFetchedStatus : std::uint8_t { fsFetched, fsNotFetched, fsDeleted };
 
-  void InternalOpen(bool disableInitFields) override;
+  void InternalOpen(bool isAgain) override;
   void CreateFieldDescs() override;
   void InitFields() override;
 

@@ -150,7 +150,7 @@ bool TAdoNetRecordSet::HasOtherType(std::int32_t column) {
 // ---- Describing the columns
 
 void TAdoNetRecordSet::UpdateFieldDescs() {
-  if (GetFields().Count() == 0 || NoteResultColumns()) return;
+  if (NoteResultColumns()) return;
   // What the result itself says counts in the next comparison, should its description differ.
   std::vector<TResultColumn> columns = std::move(resultColumns_);
   InitFieldDescs();

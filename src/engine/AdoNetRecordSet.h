@@ -19,7 +19,6 @@ class TAdoNetRecordSet : public TQXRecordSet {
       std::unique_ptr<TAdoNetCommand> command = std::make_unique<TAdoNetCommand>());
 
   void SetToEnd() override;  // fetches all rows first
-  void UpdateFieldDescs() override;
   bool Fetch() override;
 
  protected:
@@ -28,6 +27,7 @@ class TAdoNetRecordSet : public TQXRecordSet {
   void CreateFieldDescs() override;
   void InitFields() override;
   std::int32_t InternalFetch(TFetchBlock& block) override;
+  void UpdateFieldDescs() override;
   bool AreFieldsKept() override;
 
  private:

@@ -3,7 +3,8 @@
 // set of the data-access core fetches them.
 //
 // Life: created, prepared (if wanted), open, closed, unprepared. Columns described by the driver
-// last until the data set is neither open nor prepared. One thread uses a data set at a time.
+// last until the data set is neither open nor prepared, or opened again with others. One thread
+// uses a data set at a time.
 #pragma once
 
 #include <cstddef>
@@ -134,7 +135,7 @@ class TData {
   // What a driver does at each step.
   virtual void InternalPrepare() {}
   virtual void InternalUnprepare() {}
-  virtual void InternalOpen(bool /*disableInitFields*/) {}
+  virtual void InternalOpen(bool /*isAgain*/) {}
   virtual void InternalClose() {}
   virtual void CreateFieldDescs() {}  // adds a CreateFieldDesc() for each column to GetFields()
   virtual std::unique_ptr<TFieldDesc> CreateFieldDesc() const;

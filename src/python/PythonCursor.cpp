@@ -173,7 +173,6 @@ void TPythonCursor::RunStatement(std::string_view sql, Run run) {
     Prepare();
     const std::int64_t changed = run();
     if (ReturnsRows()) {
-      RecordSet().UpdateFieldDescs();
       RecordSet().Open();
       rows_ = std::make_shared<TPythonRowBuilder>(RecordSet());
     } else {

@@ -237,6 +237,41 @@ TEST_F(AdoNetRecordSet, OpenedAgainItKeepsItsFieldsAndClonesWhileTheyFit) {
   }
 }
 
+TEST_F(AdoNetRecordSet, APreparedQueryHasTheColumnsThatItsTableHasNow) {
+  const auto records = connection->CreateRecordSet();
+  const auto create = [&](std::string_view columns) {
+    connection->ExecuteSQL("DROP TABLE IF EXISTS t");
+    connection->ExecuteSQL("CREATE TABLE t (" + std::string(columns) + ")");
+    connection->ExecuteSQL("INSERT INTO t DEFAULT VALUES");
+  };
+  create("a INT DEFAULT 1, b TEXT String(9) DEFAULT 'x'");
+  records->SetConnection(connection.get());
+  records->SetSQL("SELECT * FROM t");
+  records->Prepare();
+  const struct {
+    const char *columns, *names;
+    TRow row;
+  } tables[] = {
+      {"b TEXT String(9) DEFAULT 'x', a INT DEFAULT 1", "b a ", {"x", "1"}},
+      {"c INT DEFAULT 2, a INT DEFAULT 1", "c a ", {"2", "1"}},
+      {"c TEXT String(9) DEFAULT 'x'", "c ", {"x"}},
+      {"c TEXT String(9) DEFAULT 'x', d INT DEFAULT 3", "c d ", {"x", "3"}},
+  };
+  for (const auto& [columns, names, row] : tables) {
+    create(columns);
+    records->Open();
+    std::string found;
+    for (const auto& field : records->GetFields()) found += field->Name + " ";
+    EXPECT_EQ(found, names);
+    EXPECT_EQ(ReadAll(*records), std::vector<TRow>{row});
+    records->Close();
+  }
+  records->Open();
+  records->Unprepare();
+  records->Reopen();
+  EXPECT_EQ(ReadAll(*records), (std::vector<TRow>{{"x", "3"}}));
+}
+
 TEST_F(AdoNetRecordSet, OpensAgainAfterAHookClosedIt) {
   connection->ExecuteSQL("CREATE TABLE t (a INT)");
   connection->ExecuteSQL("INSERT INTO t VALUES (1), (2)");

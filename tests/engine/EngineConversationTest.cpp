@@ -141,6 +141,9 @@ TEST_F(EngineConversation, DescribesAResultBeforeItRunsTheStatement) {
             "GetDataReaderFieldCount\n");
   records->Open();
   EXPECT_EQ(EngineRecorder::Take(),
+            "GetDataReaderFieldCount\n"
+            "GetFieldDBType 0\n"
+            "GetFieldName 0\n"  // still the columns that were described
             "ReadDataReader\n"
             "GetFieldIsDBNull 0\n"
             "GetFieldAsInt64 0\n"
@@ -159,14 +162,17 @@ TEST_F(EngineConversation, DescribesARepeatedQueryOnce) {
   records->Open();
   records->Close();
   EngineRecorder::Take();
-  records->ExecCommand();
-  records->UpdateFieldDescs();
+  records->Open();
   EXPECT_EQ(EngineRecorder::Take(),
             "ExecuteCommandReader2 4\n"
             "GetDataReaderFieldCount\n"
             "GetDataReaderFieldCount\n"
             "GetFieldDBType 0\n"
-            "GetFieldName 0\n");
+            "GetFieldName 0\n"
+            "ReadDataReader\n"
+            "GetFieldIsDBNull 0\n"
+            "GetFieldAsInt64 0\n"
+            "ReadDataReader\n");
 }
 
 TEST_F(EngineConversation, EachDataTypeHasItsEngineTypeAndItsSetter) {
