@@ -29,7 +29,9 @@ TCacheItem& TUpdateCache::Add(TItemHeader* item, TItemStatus status) {
 }
 
 void TUpdateCache::CountPending(const TCacheItem& change, int count) {
-  if (change.UpdateResult != urApplied) pending_[change.Status] += count;
+  if (change.UpdateResult == urApplied) return;
+  pending_[change.Status] += count;
+  firstPending_ = std::min(firstPending_, change.Number);
 }
 
 void TUpdateCache::SetState(TCacheItem& change, TItemStatus status, TUpdateRecAction result) {
@@ -154,7 +156,11 @@ void TUpdateCache::RestoreApplied(TCacheOwner& owner) {
 // ---- Applying
 
 void TUpdateCache::Apply(TUpdateRecKinds kinds, const TApplyChange& apply) {
-  std::uint64_t next = 0;
+  while (const TCacheItem* change = FindFrom(firstPending_)) {
+    if (change->UpdateResult != urApplied) break;
+    firstPending_ = change->Number + 1;
+  }
+  std::uint64_t next = firstPending_;
   std::uint64_t batch = 0;  // the first of some changes whose result is still to be said; or 0
   while (TCacheItem* change = FindFrom(next)) {
     const std::uint64_t number = change->Number;

@@ -120,6 +120,7 @@ class TUpdateCache {
   std::unordered_map<const TItemHeader*, std::uint64_t> numbers_;
   std::uint64_t lastNumber_ = 0;
   std::array<std::size_t, isDeleted + 1> pending_{};  // how many of each status aren't applied
+  std::uint64_t firstPending_ = 0;                    // all changes before this one are applied
 };
 
 }  // namespace vornask

@@ -234,6 +234,10 @@ TEST(CachedUpdates, TheHookCompletesWhatItApplies) {
   table.ApplyUpdates();
   EXPECT_EQ(table.Shown(), "2 completed, 3 completed, 4 completed");
   EXPECT_FALSE(table.GetUpdatesPending());
+  table.ApplyUpdates();
+  table.RestoreUpdates();
+  table.ApplyUpdates();
+  EXPECT_FALSE(table.GetUpdatesPending()) << "what was taken back is applied again";
 }
 
 TEST(CachedUpdates, TheHookMayChangeTheListOrCloseTheDataSet) {
