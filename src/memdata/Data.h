@@ -97,8 +97,9 @@ class TData {
                               std::span<const TConstraint* const> constraints) const;
 
   // Large objects in parts. Positions and sizes are bytes of the value as UTF-16 or as 8-bit text,
-  // whichever the caller asks for; a cut falls between whole characters. The first change keeps the
-  // old value for a rollback.
+  // whichever the caller asks for; a cut falls between whole characters. If the field holds the
+  // other kind of text, each call converts all of it, and what is written must consist of whole
+  // characters. The first change keeps the old value for a rollback.
   std::size_t GetBlobFieldSize(const TFieldDesc& field, TRecord record, bool fromRollback,
                                bool asUnicode) const;
   std::size_t ReadBlobField(const TFieldDesc& field, TRecord record, std::size_t position,
