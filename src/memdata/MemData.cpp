@@ -240,7 +240,8 @@ TRecordBuffer TMemData::GetRecord() {
 }
 
 void TMemData::InsertRecord(TRecordBuffer buffer) {
-  const TVerdict verdict = Examine(buffer, Send(buffer.Record(), InsertRecordHook));
+  const bool isInDatabase = Send(buffer.Record(), InsertRecordHook);
+  const TVerdict verdict = Examine(buffer, isInDatabase);
   TItemHeader* item = Store().Blocks.AllocItem();
   Store().Items.Insert(item, GetEOF() || !GetBOF() ? position_.Item : Store().Items.First());
   if (KeepsChanges()) Store().Changes.NoteInsert(item);
@@ -256,7 +257,8 @@ void TMemData::AppendRecord(TRecordBuffer buffer) {
 void TMemData::UpdateRecord(TRecordBuffer buffer) {
   Assert(HasCurrentRecord(), daconsts::sRecordRequired);
   const TItemId id = Store().Blocks.IdOf(position_.Item);
-  const TVerdict verdict = Examine(buffer, Send(buffer.Record(), UpdateRecordHook));
+  const bool isInDatabase = Send(buffer.Record(), UpdateRecordHook);
+  const TVerdict verdict = Examine(buffer, isInDatabase);
   TItemHeader* item = FindExisting(id);
   if (KeepsChanges()) Store().Changes.NoteUpdate(item);
   ReplaceRecord(item, std::move(buffer), verdict);
