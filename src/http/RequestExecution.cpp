@@ -102,14 +102,9 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   request_.BeforeSendRequest(request_);
   const TVlUrl url = GetUrl();
   auto connection = ConnectForRequest(request_, url, token_);
-  isPooled_ = connection->IsPooled();
+  SecureForRequest(request_, url, *connection);
+  isPooled_ = connection->IsPooled();  // not before: who won't speak TLS now won't in a minute
   isReused_ = connection->IsReused();
-  try {
-    SecureForRequest(request_, url, *connection);
-  } catch (const EVlError&) {  // who won't speak TLS with us now won't in a minute
-    isPooled_ = false;
-    throw;
-  }
   connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url))));
   std::exception_ptr failure;
   try {
