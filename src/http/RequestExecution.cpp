@@ -60,9 +60,8 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::RunAttempts() {
       response = Attempt();
     } catch (const Exception& error) {
       // The server may have closed a kept one at the very moment. There is nothing to wait for.
-      const bool triesAgain = isReused_ ? IsConnectionLoss(error) && MayRetry()
-                                        : isPooled_ && IsClosing(error) && MayRetry() &&
-                                              Pause(std::chrono::seconds(retries_));
+      const bool triesAgain = isPooled_ && IsClosing(error) && MayRetry() &&
+                              (isReused_ || Pause(std::chrono::seconds(retries_)));
       if (!triesAgain) throw;
       continue;
     }

@@ -140,6 +140,19 @@ TEST_F(VlConnectionPool, TriesAgainWhenANewConnectionIsClosedWithoutAnAnswer) {
   EXPECT_EQ(count("http", rmGET), 1);
 }
 
+TEST_F(VlConnectionPool, RepeatsNothingThatAServerMayStillBeAt) {
+  std::atomic<bool> isSlow = false;
+  THttpServer server(
+      [&](const std::string&) { return isSlow ? "HTTP/1.1 " : THttpServer::Ok("body"); });
+  TVlHttpWebRequest request = MakeRequest(server.GetUrl());
+  { const auto first = request.GetResponse(), second = request.GetResponse(); }
+  isSlow = true;  // on both connections, which are kept now
+  request.ReadWriteTimeout = 1;
+  EXPECT_THROW(request.GetResponse(), SocketException);
+  EXPECT_EQ(server.GetConnectionCount(), 2);
+  EXPECT_EQ(server.GetRequests().size(), 3u);
+}
+
 TEST_F(VlConnectionPool, KeepsNoTunnelForPlainRequests) {
   THttpServer proxy([](const std::string& request) {
     return request.starts_with("CONNECT") ? "HTTP/1.1 200 Go\r\n\r\n"
