@@ -14,6 +14,8 @@
 namespace vornask {
 namespace {
 
+constexpr std::size_t kMaxCookies = 300;  // browsers keep fewer of a server
+
 bool IsConnectionLoss(const Exception& error) {
   const auto* const tlsError = dynamic_cast<const EVlError*>(&error);
   return dynamic_cast<const SocketException*>(&error) ||
@@ -193,7 +195,7 @@ void TRequestExecution::SetCookie(const std::string& cookie) {
     return std::string_view(other).substr(0, other.find('=')) == name;
   };
   std::erase_if(request_.Cookies, isSame);
-  request_.Cookies.push_back(cookie);
+  if (request_.Cookies.size() < kMaxCookies) request_.Cookies.push_back(cookie);
 }
 
 void TRequestExecution::MakeBodiless() {
