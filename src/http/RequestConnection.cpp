@@ -25,13 +25,13 @@ TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
           .SkipConnect = true};
 }
 
-// Null when the proxy has asked for a proof, which the request has from now on.
-std::unique_ptr<TVlSecureConnection> OpenTunnel(TVlHttpWebRequest& request,
+// Null when the proxy asks for a proof, which is there then.
+std::unique_ptr<TVlSecureConnection> OpenTunnel(const TVlHttpWebRequest& request,
                                                 std::unique_ptr<TVlSecureConnection> connection,
-                                                const TVlUrl& url, bool mayRepeat) {
-  connection->Write(AsBytes(WriteRequestHead(request, url, THeadReader::TunnelProxy)));
+                                                const TVlUrl& url, std::string& proof) {
+  connection->Write(AsBytes(WriteRequestHead(request, url, THeadReader::TunnelProxy, proof)));
   TVlHttpWebResponse answer(std::move(connection), TVlRequestMethod::rmCONNECT);
-  if (mayRepeat && AnswerProxy(request, answer, url, THeadReader::TunnelProxy)) {
+  if (AnswerProxy(request, answer, url, THeadReader::TunnelProxy, proof)) {
     answer.Abort();
     return nullptr;
   }
@@ -46,24 +46,25 @@ std::unique_ptr<TVlSecureConnection> OpenTunnel(TVlHttpWebRequest& request,
 
 }  // namespace
 
-bool AnswerProxy(TVlHttpWebRequest& request, const TVlHttpWebResponse& refusal, const TVlUrl& url,
-                 THeadReader reader) {
-  if (refusal.GetStatusCode() != TVlHttpStatusCode::scProxyAuthenticationRequired ||
+bool AnswerProxy(const TVlHttpWebRequest& request, const TVlHttpWebResponse& refusal,
+                 const TVlUrl& url, THeadReader reader, std::string& proof) {
+  if (!proof.empty() ||
+      refusal.GetStatusCode() != TVlHttpStatusCode::scProxyAuthenticationRequired ||
       !request.Proxy.IsHttp() || request.Proxy.Credentials.UserName.empty())
     return false;
   const auto method =
       reader == THeadReader::TunnelProxy ? TVlRequestMethod::rmCONNECT : request.Method;
-  const auto digest = BuildDigestAuthorization(
-      TVlHttpParser::GetList(refusal.Headers, "Proxy-Authenticate"), request.Proxy.Credentials,
-      method, GetRequestTarget(url, method, reader));
-  if (digest) request.Headers.SetValue("Proxy-Authorization", *digest);
-  return digest.has_value();
+  proof = BuildDigestAuthorization(TVlHttpParser::GetList(refusal.Headers, "Proxy-Authenticate"),
+                                   request.Proxy.Credentials, method,
+                                   GetRequestTarget(url, method, reader))
+              .value_or("");
+  return !proof.empty();
 }
 
 std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& request,
                                                        const TVlUrl& url,
                                                        TVlCancellationToken* token,
-                                                       bool mayRepeat) {
+                                                       std::string proxyProof) {
   const bool isSecure = IsSecureScheme(url.Scheme);
   TVlSSLClientOptions& tls = request.SSLOptions;
   tls.ServerName = LowerAscii(GetHostName(url));
@@ -80,7 +81,7 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   if (isSecure) parameters.SSLOptions = tls;
   parameters.Proxy = GetProxyOptions(request.Proxy);
   // A tunnel belongs to whoever signed in to the proxy for it, be it by a header.
-  if (request.Proxy.IsHttp() && parameters.Proxy.Username.empty())
+  if (request.Proxy.IsHttp())
     parameters.ProxyAuthorization = request.Headers.GetValue("Proxy-Authorization");
   parameters.ConnectionGroupName = request.ConnectionGroupName;
 
@@ -98,8 +99,8 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   if (connection->IsReused()) return connection;
   connection->Open(wait);
   if (request.Proxy.IsHttp() && (isSecure || isPlainWebSocket)) {
-    connection = OpenTunnel(request, std::move(connection), url, mayRepeat);
-    if (!connection) return ConnectForRequest(request, url, token, false);
+    connection = OpenTunnel(request, std::move(connection), url, proxyProof);
+    if (!connection) return ConnectForRequest(request, url, token, proxyProof);
     setLimits();
   }
   return connection;

@@ -106,7 +106,7 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   SecureForRequest(request_, url, *connection);
   isPooled_ = connection->IsPooled();  // not before: who won't speak TLS now won't in a minute
   isReused_ = connection->IsReused();
-  connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url))));
+  connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url), proxyProof_)));
   std::exception_ptr failure;
   try {
     SendRequestBody(request_, *connection);
@@ -126,7 +126,7 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
 bool TRequestExecution::PrepareNext(const TVlHttpWebResponse& response) {
   const int status = response.StatusCode;
   if (status < 300) return false;
-  if (status != 407) triedProxyDigest_ = false;  // a proof is good for one request
+  if (status != 407) proxyProof_.clear();  // it is good for one request
   if (status <= 308) return FollowRedirect(response);
   if (status == 401) return SignIn(response);
   if (status == 407) return SignInToProxy(response);
@@ -239,8 +239,8 @@ bool TRequestExecution::SignIn(const TVlHttpWebResponse& response) {
 
 bool TRequestExecution::SignInToProxy(const TVlHttpWebResponse& response) {
   const TVlUrl url = GetUrl();
-  return GetReader(url) == THeadReader::Proxy && !std::exchange(triedProxyDigest_, true) &&
-         AnswerProxy(request_, response, url, THeadReader::Proxy) && RewindBody();
+  return GetReader(url) == THeadReader::Proxy &&
+         AnswerProxy(request_, response, url, THeadReader::Proxy, proxyProof_) && RewindBody();
 }
 
 void TRequestExecution::ForgetDigest() {

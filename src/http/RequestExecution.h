@@ -44,7 +44,8 @@ class TRequestExecution {
   TVlCancellationToken* const token_;
   std::int64_t streamStart_ = -1;
   int retries_ = 0, redirects_ = 0, signIns_ = 0;
-  bool triedDigest_ = false, triedProxyDigest_ = false;
+  bool triedDigest_ = false;
+  std::string proxyProof_;  // what the proxy has asked for
   // The connection of this attempt:
   bool isPooled_ = false;
   bool isReused_ = false;  // it has carried others

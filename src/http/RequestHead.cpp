@@ -77,12 +77,12 @@ void AddCacheHeaders(THeadWriter& head, TVlRequestCacheLevel level) {
 }
 
 void AddProxyHeaders(THeadWriter& head, const TVlHttpWebRequest& request, const TVlUrl& url,
-                     THeadReader reader) {
+                     THeadReader reader, const std::string& proof) {
   if (request.KeepAlive) head.Add("Proxy-Connection", "keep-alive");
   head.Add("Port", std::to_string(GetPortNumber(url)));
   // Behind the tunnel, a server would read it.
   if (reader == THeadReader::Server) return;
-  const std::string given = request.Headers.GetValue(kProxyAuthorization);
+  const std::string given = proof.empty() ? request.Headers.GetValue(kProxyAuthorization) : proof;
   head.Add(kProxyAuthorization, given.empty() ? GetBasicSignIn(request.Proxy.Credentials) : given);
 }
 
@@ -136,14 +136,14 @@ std::string GetRequestTarget(const TVlUrl& url, TVlRequestMethod method, THeadRe
 }
 
 std::string WriteRequestHead(const TVlHttpWebRequest& request, const TVlUrl& url,
-                             THeadReader reader) {
+                             THeadReader reader, const std::string& proxyProof) {
   const auto method =
       reader == THeadReader::TunnelProxy ? TVlRequestMethod::rmCONNECT : request.Method;
   THeadWriter head;
   head.AddLine(Format("%s %s HTTP/%s", GetMethodToken(method),
                       GetRequestTarget(url, method, reader), request.ProtocolVersion.ToString()));
   head.Add("Host", request.Host.empty() ? url.Host + url.Port : request.Host);
-  if (request.Proxy.IsHttp()) AddProxyHeaders(head, request, url, reader);
+  if (request.Proxy.IsHttp()) AddProxyHeaders(head, request, url, reader, proxyProof);
   if (reader != THeadReader::TunnelProxy) AddRequestHeaders(head, request);
   head.Add("User-Agent", request.UserAgent);
   return head.Finish();

@@ -17,8 +17,9 @@ int GetPortNumber(const TVlUrl& url);  // HttpException when it is none
 // What the request line asks for: path and query, the whole URL or, for a tunnel, host and port.
 std::string GetRequestTarget(const TVlUrl& url, TVlRequestMethod method, THeadReader reader);
 
-// With the empty line at its end. HttpException for a line break within a line.
+// With the empty line at its end. The proof is the answer to a proxy's challenge, in place of the
+// request's own sign-in. HttpException for a line break within a line.
 std::string WriteRequestHead(const TVlHttpWebRequest& request, const TVlUrl& url,
-                             THeadReader reader);
+                             THeadReader reader, const std::string& proxyProof = {});
 
 }  // namespace vornask

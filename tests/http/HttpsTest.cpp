@@ -115,6 +115,7 @@ TEST(Https, PooledTunnelsAreSharedOnlyBetweenEqualSignIns) {
   proxy.Open({.BindAddress = "127.0.0.1"});
   TVlHttpWebRequest request = Undemanding(server);
   request.Proxy = {.Address = "127.0.0.1", .Port = proxy.GetPort()};
+  request.Proxy.Credentials = {.Password = "p", .UserName = "u"};  // the header counts
   for (const int user : {1, 2, 1}) {
     request.Headers.SetValue("Proxy-Authorization", Format("Bearer %d", user));
     EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");

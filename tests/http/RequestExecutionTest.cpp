@@ -276,6 +276,23 @@ TEST(RequestExecution, ProvesToAProxyThatItKnowsThePassword) {
   EXPECT_FALSE(Has(requests[4], "Proxy-Authorization"));
 }
 
+TEST(RequestExecution, GivesAProxysProofToNobodyElse) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("page"); });
+  THttpServer proxy([&](const std::string& request) -> std::string {
+    if (Has(request, "Digest")) return Redirect(302, server.GetUrl());
+    return "HTTP/1.1 407 Who?\r\nContent-Length: 0\r\nProxy-Authenticate: Digest "
+           "realm=\"r\", nonce=\"n\", qop=\"auth\"\r\n\r\n";
+  });
+  TVlHttpWebRequest request("http://example.org/a");
+  request.BeforeSendRequest = [&](TVlHttpWebRequest& sent) {
+    if (sent.RequestUri == server.GetUrl()) return void(sent.Proxy = {});
+    sent.Proxy = {.Address = "127.0.0.1", .Port = proxy.GetPort()};
+    sent.Proxy.Credentials = {.Password = "p", .UserName = "u"};
+  };
+  EXPECT_EQ(request.GetResponse()->ReadAsString(), "page");
+  EXPECT_FALSE(Has(server.GetRequests().front(), "Proxy-Authorization"));
+}
+
 TEST(RequestExecution, GivesAProxyANewProofForEachRequest) {
   std::vector<std::string> proofs;
   THttpServer proxy([&](const std::string& request) -> std::string {
