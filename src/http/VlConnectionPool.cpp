@@ -9,6 +9,7 @@ namespace {
 
 constexpr std::chrono::seconds kValidationInterval{30};
 constexpr std::chrono::minutes kMaxIdleTime{4};
+constexpr std::size_t kMaxPools = 100;  // each may keep files open
 
 // What arrives on an idle connection is its end, or an answer that nobody asked for.
 bool IsUsable(TQXVio& vio) {
@@ -99,11 +100,19 @@ TVlConnectionPoolManager& TVlConnectionPoolManager::Instance() {
 
 TVlConnectionPoolManager::TPoolPtr TVlConnectionPoolManager::FindPool(
     const TVlSecureConnectionParameters& parameters) {
+  TPoolPtr dropped;  // closes its connections without the lock
   const std::lock_guard guard(lock_);
   const auto found = std::find_if(pools_.begin(), pools_.end(), [&](const TPoolPtr& pool) {
     return pool->GetParameters() == parameters;
   });
-  if (found != pools_.end()) return *found;
+  if (found != pools_.end()) {
+    std::rotate(found, found + 1, pools_.end());
+    return pools_.back();
+  }
+  if (pools_.size() == kMaxPools) {
+    dropped = std::move(pools_.front());
+    pools_.erase(pools_.begin());
+  }
   return pools_.emplace_back(std::make_shared<TVlConnectionPool>(parameters));
 }
 

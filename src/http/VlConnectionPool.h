@@ -70,8 +70,8 @@ class TVlConnectionPoolManager {
   void ValidateRegularly();
 
   const unsigned forkCount_ = GetForkCount();
-  std::mutex lock_;  // guards what follows
-  std::vector<TPoolPtr> pools_;
+  std::mutex lock_;              // guards what follows
+  std::vector<TPoolPtr> pools_;  // the one used last is last
   std::thread thread_;
   bool isValidating_ = false, isEnding_ = false;
   std::condition_variable ending_;

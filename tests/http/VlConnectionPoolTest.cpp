@@ -153,6 +153,22 @@ TEST_F(VlConnectionPool, RepeatsNothingThatAServerMayStillBeAt) {
   EXPECT_EQ(server.GetRequests().size(), 3u);
 }
 
+TEST_F(VlConnectionPool, ForgetsTheHostsUnusedLongest) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok(""); });
+  TVlHttpWebRequest request(server.GetUrl());
+  constexpr int kCount = 150;
+  for (int i = 0; i < kCount; ++i) {
+    for (const int group : {0, i}) {
+      request.ConnectionGroupName = Format("group %d", group);
+      request.GetResponse();
+    }
+  }
+  EXPECT_EQ(server.GetConnectionCount(), kCount);
+  request.ConnectionGroupName = "group 1";
+  request.GetResponse();
+  EXPECT_EQ(server.GetConnectionCount(), kCount + 1);
+}
+
 TEST_F(VlConnectionPool, KeepsNoTunnelForPlainRequests) {
   THttpServer proxy([](const std::string& request) {
     return request.starts_with("CONNECT") ? "HTTP/1.1 200 Go\r\n\r\n"
