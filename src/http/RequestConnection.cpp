@@ -25,6 +25,18 @@ TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
           .SkipConnect = true};
 }
 
+// The connection may be in use when the storage of its request has changed or gone. False if an
+// item can't be read, so that nobody can tell what the storage stands for.
+bool CopyStorage(TVlSecureConnectionParameters& parameters) {
+  TVlStorage* const storage = std::exchange(parameters.SSLOptions.Storage, nullptr);
+  try {
+    if (storage) parameters.Storage = storage->GetReadOnlyCopy();
+    return true;
+  } catch (const Exception&) {
+    return false;
+  }
+}
+
 // Null when the proxy asks for a proof, which is there then.
 std::unique_ptr<TVlSecureConnection> OpenTunnel(const TVlHttpWebRequest& request,
                                                 std::unique_ptr<TVlSecureConnection> connection,
@@ -88,8 +100,9 @@ std::unique_ptr<TVlSecureConnection> ConnectForRequest(TVlHttpWebRequest& reques
   const TDeadline wait =
       TDeadline::Earlier(request.Deadline, TDeadline::AfterSeconds(request.ReadWriteTimeout));
   auto connection =
-      isPooled ? TVlConnectionPoolManager::Instance().GetConnection(parameters, wait, token)
-               : std::make_unique<TVlSecureConnection>(parameters);
+      isPooled && CopyStorage(parameters)
+          ? TVlConnectionPoolManager::Instance().GetConnection(parameters, wait, token)
+          : std::make_unique<TVlSecureConnection>(parameters);
   const auto setLimits = [&] {
     connection->SetToken(token);
     connection->SetTimeout(request.ReadWriteTimeout);

@@ -20,6 +20,11 @@ bool IsUsable(TQXVio& vio) {
   }
 }
 
+// It has changed or gone since: only the pool still holds the copy, and nobody will ask for it.
+bool HasLostItsStorage(const std::shared_ptr<TVlConnectionPool>& pool) {
+  return pool->GetParameters().Storage.use_count() == 1;
+}
+
 }  // namespace
 
 bool TVlConnectionPool::IsTooOld(const TKept& connection) const {
@@ -109,9 +114,11 @@ TVlConnectionPoolManager::TPoolPtr TVlConnectionPoolManager::FindPool(
     std::rotate(found, found + 1, pools_.end());
     return pools_.back();
   }
-  if (pools_.size() == kMaxPools) {
-    dropped = std::move(pools_.front());
-    pools_.erase(pools_.begin());
+  auto last = std::find_if(pools_.begin(), pools_.end(), HasLostItsStorage);
+  if (last == pools_.end() && pools_.size() == kMaxPools) last = pools_.begin();
+  if (last != pools_.end()) {
+    dropped = std::move(*last);
+    pools_.erase(last);
   }
   return pools_.emplace_back(std::make_shared<TVlConnectionPool>(parameters));
 }

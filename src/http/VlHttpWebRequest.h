@@ -59,8 +59,9 @@ class TVlHttpWebRequest {
   TVlWebProxy Proxy;
   TIPVersion IPVersion = TIPVersion::ivIPv4;
   bool KeepAlive = true;
-  // Requests with the same name share connections, if KeepAlive is set. Empty: a new one for each.
-  // SSLOptions with a Storage, extensions or handlers need a new one for each, too; there
+  // Requests with the same name and equal SSLOptions share connections, if KeepAlive is set; new
+  // ones once something in their Storage has changed. Empty: a new one for each. SSLOptions with
+  // extensions, handlers or a Storage that can't be read whole need a new one for each, too; there
   // SaveSSLSessionInfo shortens the handshakes. Some servers let a sign-in by a header (NTLM,
   // Negotiate) count for the whole connection: there each user needs a name of its own.
   std::string ConnectionGroupName;

@@ -47,6 +47,7 @@ TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& pa
 TVlSecureConnection::TVlSecureConnection(const TVlSecureConnectionParameters& parameters,
                                          std::unique_ptr<TQXVio> kept, TGiveBack giveBack)
     : isReused_(kept != nullptr),
+      storage_(parameters.Storage),
       vio_(kept ? std::move(kept) : MakeTransport(parameters)),
       giveBack_(std::move(giveBack)) {
   ForwardClose();
@@ -79,7 +80,7 @@ void TVlSecureConnection::Open(const TDeadline& deadline) {
   GetTransport().Connect(deadline, token_);
 }
 
-void TVlSecureConnection::StartTls(const TVlSSLClientOptions& options,
+void TVlSecureConnection::StartTls(TVlSSLClientOptions options,
                                    const std::optional<TVlSSLSessionInfo>& session,
                                    const TProxyOptions& proxy) {
   // A proxy that sends on after opening the tunnel would be taken for the server behind it.
@@ -89,6 +90,7 @@ void TVlSecureConnection::StartTls(const TVlSSLClientOptions& options,
   auto client = std::make_unique<TVlSSLClient>();
   client->SetTarget({.HostName = options.ServerName, .ProxyOptions = proxy});
   client->OnDownload = DownloadFile;
+  if (storage_) options.Storage = storage_.get();
   client->AssignOptions(options);
   client->SetTimeout(timeout_);
   if (session) client->SetSessionInfo(*session);

@@ -23,7 +23,8 @@ struct TVlSecureConnectionParameters {
   int Port = 0;
   TIPVersion IPVersion = TIPVersion::ivIPv4;
   bool Secure = false;
-  TVlSSLSecurityOptions SSLOptions = {};  // as far as they can be compared
+  TVlSSLSecurityOptions SSLOptions = {};     // as far as they can be compared
+  std::shared_ptr<TVlStorage> Storage = {};  // instead of theirs, which may change or go
   TProxyOptions Proxy = {};
   std::string ProxyAuthorization = {};  // instead of the proxy's user and password
   std::string ProxyUserAgent = {};
@@ -54,7 +55,7 @@ class TVlSecureConnection final : public TQXVio {
   void Open(const TDeadline& deadline);
   // TLS from here on: a proxy may have been asked for the way before. A session is offered to go on
   // with. Revocation lists come through the proxy too.
-  void StartTls(const TVlSSLClientOptions& options, const std::optional<TVlSSLSessionInfo>& session,
+  void StartTls(TVlSSLClientOptions options, const std::optional<TVlSSLSessionInfo>& session,
                 const TProxyOptions& proxy);
   bool GetIsSecure() const { return GetSessionInfo().has_value(); }
   std::optional<TVlSSLSessionInfo> GetSessionInfo() const;  // nothing while plain
@@ -92,6 +93,7 @@ class TVlSecureConnection final : public TQXVio {
   void FillBuffer();
 
   const bool isReused_;
+  const std::shared_ptr<TVlStorage> storage_;  // instead of that of the options
   std::unique_ptr<TQXVio> vio_;
   TGiveBack giveBack_;
   const unsigned forkCount_ = GetForkCount();

@@ -143,7 +143,9 @@ class TCRLProvider {
   void Keep(const std::string& name, const TCRLPtr& list) const {
     const auto keep = [&](TVlStorage* storage, bool onlyAgain) {
       try {
-        if (!storage || (onlyAgain && !storage->GetCRLs().Contains(name))) return;
+        // Even a read-only one would take an equal list in place of its own.
+        if (!storage || storage->GetReadOnly()) return;
+        if (onlyAgain && !storage->GetCRLs().Contains(name)) return;
         storage->GetCRLs().SetItem(name, list);
       } catch (const std::exception&) {  // a full or read-only disk doesn't make the list worse
       }

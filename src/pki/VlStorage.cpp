@@ -2,6 +2,7 @@
 
 #include <array>
 #include <filesystem>
+#include <tuple>
 #include <utility>
 
 #include "foundation/Stream.h"
@@ -33,6 +34,7 @@ void TVlStorage::Invalidate() {
   users_.entries_.reset();
   certificates_.entries_.reset();
   crls_.entries_.reset();
+  copy_.reset();
 }
 
 void TVlStorage::DeleteStorage() {
@@ -92,6 +94,25 @@ TCertificatePtr TVlStorage::WithStoredKey(TCertificatePtr certificate) {
   // The key may well be in the file that can't be read, for a wrong password, say.
   if (failure) std::rethrow_exception(failure);
   return certificate;
+}
+
+std::shared_ptr<TVlStorage> TVlStorage::GetReadOnlyCopy() {
+  const std::lock_guard guard(lock_);
+  const auto readAll = [](const auto& list) {
+    for (auto& entry : list.GetEntries()) list.ReadEntry(entry);
+  };
+  readAll(keys_);
+  readAll(certificates_);
+  readAll(crls_);
+  const auto items = [](TVlStorage& storage) {
+    return std::tie(storage.keys_.entries_, storage.certificates_.entries_, storage.crls_.entries_);
+  };
+  if (!copy_ || items(*copy_) != items(*this)) {
+    copy_ = std::make_shared<TVlMemoryStorage>();
+    copy_->readOnly_ = true;
+    items(*copy_) = items(*this);
+  }
+  return copy_;
 }
 
 void TVlStorage::ImportCertificates(TByteView file, std::string_view prefix) {

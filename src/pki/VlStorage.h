@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -53,6 +54,9 @@ class TVlStorage {
   // With its private key if that is among the keys: certificates are stored without. When it isn't
   // and a key can't be read, what that one throws.
   TCertificatePtr WithStoredKey(TCertificatePtr certificate);
+  // Its keys, certificates and revocation lists as they are now: the same copy for all who ask
+  // until one of them changes. Throws what an item that can't be read does.
+  std::shared_ptr<TVlStorage> GetReadOnlyCopy();
   // Adds each certificate of a text, as prefix0, prefix1, ...
   void ImportCertificates(TByteView file, std::string_view prefix);
   void ImportCertificatesFromFile(const std::string& fileName, std::string_view prefix = {});
@@ -83,6 +87,7 @@ class TVlStorage {
   TVlUserList users_{*this};
   TVlCertificateList certificates_{*this};
   TVlCRLList crls_{*this};
+  std::shared_ptr<TVlStorage> copy_;
 };
 
 class TVlMemoryStorage final : public TVlStorage {

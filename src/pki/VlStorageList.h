@@ -54,6 +54,7 @@ class TVlStorageList {
   struct TEntry {
     std::string Name;
     TItemPtr Object;  // null until it is read
+    bool operator==(const TEntry&) const = default;
   };
   using TEntries = std::vector<TEntry>;
 

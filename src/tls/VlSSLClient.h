@@ -53,11 +53,10 @@ struct TVlSSLClientOptions : TVlSSLSecurityOptions {
   TVlRemoteCertificateValidationEvent OnServerCertificateValidation;
   TVlObtainCRLEvent OnObtainCRL;  // asked when no valid revocation list was found elsewhere
 
-  // Whether all that counts can be compared. Else a connection is nobody else's. What is in a
-  // storage may change, and another one may stand at its address later.
+  // Whether all that counts can be compared, but for what is in the storage. Else a connection is
+  // nobody else's.
   bool IsComparable() const {
-    return !Storage && HelloExtensions.GetCount() == 0 && !OnServerCertificateValidation &&
-           !OnObtainCRL;
+    return HelloExtensions.GetCount() == 0 && !OnServerCertificateValidation && !OnObtainCRL;
   }
 };
 

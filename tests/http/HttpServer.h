@@ -47,6 +47,7 @@ class THttpServer {
   }
 
   std::atomic<bool> ReadsBodies = true;    // else it closes after the answer to a head
+  std::atomic<bool> HasOneThread = false;  // connections wait until the one before has ended
   std::function<void(TQXVio&)> OnUpgrade;  // goes on after a 101; set before anybody connects
 
   int GetPort() const { return server_.GetPort(); }
@@ -69,6 +70,8 @@ class THttpServer {
 
   void Serve(TQXVio& vio) {
     ++connectionCount_;
+    std::unique_lock turn(turn_, std::defer_lock);
+    if (HasOneThread) turn.lock();
     for (std::string request; !(request = ReadRequest(vio)).empty();) {
       std::string answer;
       {
@@ -99,6 +102,7 @@ class THttpServer {
     return request;
   }
 
+  std::mutex turn_;
   mutable std::mutex lock_;
   TAnswer answer_;
   std::vector<std::string> requests_;

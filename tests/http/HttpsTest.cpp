@@ -86,14 +86,34 @@ TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
   EXPECT_EQ(server.GetConnectionCount(), 1);
   request.SSLOptions.TrustServerCertificate = false;
   EXPECT_THROW(request.GetResponse(), EVlError);
+  TVlConnectionPoolManager::Instance().Clear();
+}
 
-  // The same storage demands something else when another certificate is in it.
-  TVlMemoryStorage storage;
-  storage.GetCertificates().Add("trusted", server.GetStorage().GetCertificates().FindItem("own"));
-  request.SSLOptions.Storage = &storage;
-  request.SSLOptions.TrustStorageCertificates = true;
-  EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
-  storage.GetCertificates().Remove("trusted");
+TEST(Https, PooledConnectionsAreSharedWhileTheStorageHoldsTheSame) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  server.HasOneThread = true;  // what nobody can use any more must not stay open
+  const TCertificatePtr own = server.GetStorage().GetCertificates().FindItem("own");
+  const auto makeKey = [] {
+    return std::make_shared<const TVlKey>(TVlKey::GenerateEC(TVlECName::secp256r1));
+  };
+  std::optional<TVlMemoryStorage> storage(std::in_place);
+  TVlHttpWebRequest request = Trusting(server);
+  request.ConnectionGroupName = "test";
+  request.SSLOptions.Storage = &*storage;
+  const std::function<void()> changes[] = {
+      [&] { storage->GetCertificates().Add("trusted", own); },
+      [&] { storage->GetKeys().Add("key", makeKey()); },
+      [&] { storage->GetKeys().SetItem("key", makeKey()); },
+      [&] { storage->GetCertificates().Rename("trusted", "renamed"); },
+  };
+  int connections = 0;
+  for (const auto& change : changes) {
+    change();
+    ++connections;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
+    EXPECT_EQ(server.GetConnectionCount(), connections);
+  }
+  storage.emplace();  // another one at the same address
   EXPECT_THROW(request.GetResponse(), EVlError);
   TVlConnectionPoolManager::Instance().Clear();
 }
