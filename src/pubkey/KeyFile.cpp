@@ -28,6 +28,7 @@ namespace {
 
 constexpr int kIterations = 100000;
 constexpr std::size_t kLargestFile = 1 << 20;
+constexpr std::string_view kPemHeader = "-----BEGIN ";
 
 struct TPassword {
   std::string_view Text;
@@ -44,12 +45,11 @@ bool TakeRounds(TPassword& password) {
   const TByteView piece =
       password.File.subspan(start, static_cast<std::size_t>(BIO_tell(password.Input)) - start);
   const std::string_view text = AsText(piece);
-  constexpr std::string_view kHeader = "-----BEGIN ", kFooter = "-----END ";
-  const auto header = text.find(kHeader);
+  const auto header = text.find(kPemHeader);
   if (header == text.npos) return password.Rounds.TakeForKeyInfo(piece);
-  if (text.find(kHeader, header + 1) != text.npos) return false;  // which one was read?
+  if (text.find(kPemHeader, header + 1) != text.npos) return false;  // which one was read?
   const std::string_view body = text.substr(std::min(text.find('\n', header), text.size()));
-  const std::string_view block = body.substr(0, body.find(kFooter));
+  const std::string_view block = body.substr(0, body.find("-----END "));
   if (block.find(kPemCipherMark) != block.npos) return true;  // always a single digest
   return password.Rounds.TakeForKeyInfo(TBase64::Decode(block));
 }
@@ -79,20 +79,23 @@ constexpr TContent kContents[] = {{nullptr, nullptr, EVP_PKEY_KEYPAIR},
 evp_pkey_st* Decode(TByteView file, const TContent& content, TPassword& password) {
   const std::unique_ptr<BIO, TFreedBy<BIO_free>> input(
       BIO_new_mem_buf(file.data(), static_cast<int>(file.size())));
+  const bool isPem = AsText(file).find(kPemHeader) != std::string_view::npos;
   EVP_PKEY* key = nullptr;
   const std::unique_ptr<OSSL_DECODER_CTX, TFreedBy<OSSL_DECODER_CTX_free>> decoder(
-      OSSL_DECODER_CTX_new_for_pkey(&key, nullptr, content.Structure, content.KeyType,
-                                    content.Selection, LibCryptoContext(), nullptr));
+      OSSL_DECODER_CTX_new_for_pkey(&key, isPem ? "PEM" : nullptr, content.Structure,
+                                    content.KeyType, content.Selection, LibCryptoContext(),
+                                    nullptr));
   CheckLibCrypto(input != nullptr && decoder != nullptr &&
                  OSSL_DECODER_CTX_set_passphrase_cb(decoder.get(), GivePassword, &password) == 1);
-  // Each call reads one PEM block, and others may stand before the key. One that gets nowhere has
-  // come to something else.
+  // Each call reads one PEM block or one element of DER, and others may stand before the key. When
+  // it isn't told that the file is PEM, it looks through all the rest for a block each time.
+  constexpr int kMostElements = 8;
   password.File = file;
   password.Input = input.get();
   password.Start = 0;
-  while (OSSL_DECODER_from_bio(decoder.get(), input.get()) != 1) {
+  for (int read = 1; OSSL_DECODER_from_bio(decoder.get(), input.get()) != 1; ++read) {
     const long next = BIO_tell(input.get());
-    if (BIO_eof(input.get()) || next <= password.Start) break;
+    if (BIO_eof(input.get()) || next <= password.Start || (!isPem && read == kMostElements)) break;
     password.Start = next;
   }
   return key;

@@ -9,6 +9,7 @@
 
 #include "../foundation/HexLines.h"
 #include "Workbench.h"
+#include "foundation/Base64.h"
 #include "foundation/Hex.h"
 #include "foundation/VlErrors.h"
 #include "pubkey/Pem.h"
@@ -113,6 +114,20 @@ TEST(VlKey, SaysWhyAFileCannotBeRead) {
   }
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { ReadKey("signatures.txt"); });
   ExpectError(TVlErrorCode::seWrongDataFormat, [] { TVlKey::ImportFrom({}); });
+  // Not after minutes.
+  ExpectError(TVlErrorCode::seWrongDataFormat, [] { TVlKey::ImportFrom(TBytes(1 << 20)); });
+}
+
+TEST(VlKey, FindsAKeyBehindWhatElseAFileHolds) {
+  const TBytes pem = test::ReadData("ec.pem");  // the curve has a block of its own
+  const std::string key(pem.begin(), pem.end());
+  // A certificate; the curve once more, as older programs write it in DER
+  const std::string block = WritePEMBlock("CERTIFICATE", HexToBytes("3003020100")),
+                    curve = "\x06\x08\x2a\x86\x48\xce\x3d\x03\x01\x07";
+  const TBytes der = TBase64::Decode(ExtractPEMBlock(key, "EC PRIVATE KEY")->Body);
+  for (const std::string& file : {"Bag Attributes\n" + block + block + "Key\n" + key,
+                                  curve + std::string(der.begin(), der.end())})
+    EXPECT_TRUE(TVlKey::ImportFrom(AsBytes(file)).IsEqual(ReadKey("ec-public.pem")));
 }
 
 TEST(VlKey, LimitsTheRoundsThatAFileAsksFor) {
