@@ -52,7 +52,7 @@ void ReadItem(TByteView file, std::string_view name, const TItemProtection& prot
 }
 
 bool IsStoredAlike(const TVlKey& a, const TVlKey& b) {
-  return a.GetIsPrivate() == b.GetIsPrivate() && a.IsEqual(b);
+  return a.IsEqual(b) && a.GetIsPrivate() == b.GetIsPrivate();
 }
 bool IsStoredAlike(const TVlCertificate& a, const TVlCertificate& b) {
   return std::ranges::equal(a.GetRawData(), b.GetRawData());

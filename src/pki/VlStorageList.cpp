@@ -25,8 +25,12 @@ typename TVlStorageList<Item>::TEntries& TVlStorageList<Item>::GetEntries() cons
 template <class Item>
 typename TVlStorageList<Item>::TEntries::iterator TVlStorageList<Item>::FindEntry(
     std::string_view name) const {
-  return std::ranges::find_if(GetEntries(),
-                              [&](const TEntry& entry) { return SameTextAscii(entry.Name, name); });
+  TEntries& entries = GetEntries();
+  const auto isNamed = [&](const TEntry& entry) { return SameTextAscii(entry.Name, name); };
+  // Who goes through the names asks for one after the other.
+  if (next_ >= entries.size() || !isNamed(entries[next_]))
+    next_ = static_cast<std::size_t>(std::ranges::find_if(entries, isNamed) - entries.begin());
+  return entries.begin() + static_cast<std::ptrdiff_t>(next_++);
 }
 
 template <class Item>

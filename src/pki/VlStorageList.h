@@ -65,6 +65,7 @@ class TVlStorageList {
 
   TVlStorage& storage_;
   mutable std::optional<TEntries> entries_;  // the names as of their first use
+  mutable std::size_t next_ = 0;             // the entry behind the one that was found last
 };
 
 }  // namespace vornask
