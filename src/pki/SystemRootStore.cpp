@@ -36,7 +36,8 @@ class TRootStore final : public TVlStorage {
     return {file.begin(), file.end()};
   }
   // Nothing gets here: the storage is read-only.
-  void InternalSave(TItemKind, std::string_view, const std::function<TSecretBytes()>&) override {}
+  void InternalSave(TItemKind, std::string_view, const std::function<TSecretBytes()>&,
+                    bool) override {}
   void InternalDelete(TItemKind, std::string_view) override {}
   void InternalRename(TItemKind, std::string_view, std::string_view, bool) override {}
   void InternalDeleteStorage() override {}

@@ -133,11 +133,15 @@ TSecretBytes TVlFileStorage::InternalLoad(TItemKind kind, std::string_view name)
 }
 
 void TVlFileStorage::InternalSave(TItemKind kind, std::string_view name,
-                                  const std::function<TSecretBytes()>& write) {
+                                  const std::function<TSecretBytes()>& write, bool mayReplace) {
   const std::string fileName = GetItemFileName(kind, name);
   const TSecretBytes bytes = write();
-  OnFiles([&] { fs::create_directories(GetFullPath()); });
-  WriteItemFile(fileName, kind, bytes);
+  OnFiles([&] {
+    fs::create_directories(GetFullPath());
+    if (!mayReplace && fs::exists(fileName))
+      throw EVlError::CreateFmt(TVlErrorCode::seObjectAlreadyExists, name);
+    WriteItemFile(fileName, kind, bytes);
+  });
 }
 
 void TVlFileStorage::InternalDelete(TItemKind kind, std::string_view name) {

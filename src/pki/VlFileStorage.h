@@ -41,7 +41,7 @@ class TVlFileStorage final : public TVlStorage {
   std::vector<std::string> InternalGetNames(TItemKind kind) override;
   TSecretBytes InternalLoad(TItemKind kind, std::string_view name) override;
   void InternalSave(TItemKind kind, std::string_view name,
-                    const std::function<TSecretBytes()>& write) override;
+                    const std::function<TSecretBytes()>& write, bool mayReplace) override;
   void InternalDelete(TItemKind kind, std::string_view name) override;
   void InternalRename(TItemKind kind, std::string_view name, std::string_view newName,
                       bool mustExist) override;

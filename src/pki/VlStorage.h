@@ -68,8 +68,9 @@ class TVlStorage {
   // Called under the lock; changes only when they are allowed.
   virtual std::vector<std::string> InternalGetNames(TItemKind kind) = 0;
   virtual TSecretBytes InternalLoad(TItemKind kind, std::string_view name) = 0;
+  // Without `mayReplace`, seObjectAlreadyExists for a file of that name.
   virtual void InternalSave(TItemKind kind, std::string_view name,
-                            const std::function<TSecretBytes()>& write) = 0;
+                            const std::function<TSecretBytes()>& write, bool mayReplace) = 0;
   virtual void InternalDelete(TItemKind kind, std::string_view name) = 0;
   // `mustExist`: an item that was read has lost its file.
   virtual void InternalRename(TItemKind kind, std::string_view name, std::string_view newName,
@@ -94,7 +95,8 @@ class TVlMemoryStorage final : public TVlStorage {
  private:
   std::vector<std::string> InternalGetNames(TItemKind) override { return {}; }
   TSecretBytes InternalLoad(TItemKind kind, std::string_view name) override;
-  void InternalSave(TItemKind, std::string_view, const std::function<TSecretBytes()>&) override {}
+  void InternalSave(TItemKind, std::string_view, const std::function<TSecretBytes()>&,
+                    bool) override {}
   void InternalDelete(TItemKind, std::string_view) override {}
   void InternalRename(TItemKind, std::string_view, std::string_view, bool) override {}
   void InternalDeleteStorage() override {}

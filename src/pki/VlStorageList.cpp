@@ -43,10 +43,11 @@ typename TVlStorageList<Item>::TItemPtr TVlStorageList<Item>::ReadEntry(TEntry& 
 }
 
 template <class Item>
-void TVlStorageList<Item>::Save(std::string_view name, const Item& item) {
+void TVlStorageList<Item>::Save(std::string_view name, const Item& item, bool mayReplace) {
   storage_.CheckReadOnly();
-  storage_.InternalSave(kItemKind<Item>, name,
-                        [&] { return WriteItem(item, name, storage_.protection_); });
+  storage_.InternalSave(
+      kItemKind<Item>, name, [&] { return WriteItem(item, name, storage_.protection_); },
+      mayReplace);
 }
 
 template <class Item>
@@ -115,20 +116,25 @@ bool TVlStorageList<Item>::ContainsEqual(const Item& item) const
 }
 
 template <class Item>
-void TVlStorageList<Item>::Add(std::string_view name, TItemPtr item) {
+void TVlStorageList<Item>::AddEntry(std::string_view name, TItemPtr item, bool mayReplace) {
   const std::lock_guard guard(storage_.lock_);
   CheckName(name);
-  Save(name, *item);
+  Save(name, *item, mayReplace);
   GetEntries().push_back({std::string(name), std::move(item)});
+}
+
+template <class Item>
+void TVlStorageList<Item>::Add(std::string_view name, TItemPtr item) {
+  AddEntry(name, std::move(item), false);
 }
 
 template <class Item>
 void TVlStorageList<Item>::SetItem(std::string_view name, TItemPtr item) {
   const std::lock_guard guard(storage_.lock_);
   const auto entry = FindEntry(name);
-  if (entry == GetEntries().end()) return Add(name, std::move(item));
+  if (entry == GetEntries().end()) return AddEntry(name, std::move(item), true);
   if (IsSecret(kItemKind<Item>) || !entry->Object || !IsStoredAlike(*entry->Object, *item))
-    Save(entry->Name, *item);
+    Save(entry->Name, *item, true);
   entry->Object = std::move(item);
 }
 
@@ -141,10 +147,7 @@ void TVlStorageList<Item>::Rename(std::string_view name, std::string_view newNam
   if (entry->Name == newName) return;
   if (!SameTextAscii(name, newName)) CheckName(newName);
   if constexpr (kItemKind<Item> == TItemKind::ikUser) {  // its file holds the name
-    const TItemPtr item = ReadEntry(*entry);
-    if (std::ranges::count(storage_.InternalGetNames(kItemKind<Item>), newName) > 0)
-      throw EVlError::CreateFmt(TVlErrorCode::seObjectAlreadyExists, newName);
-    Save(newName, *item);
+    Save(newName, *ReadEntry(*entry), false);
     storage_.InternalDelete(kItemKind<Item>, entry->Name);
   } else {
     storage_.InternalRename(kItemKind<Item>, entry->Name, newName, entry->Object != nullptr);

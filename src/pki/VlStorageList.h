@@ -39,7 +39,8 @@ class TVlStorageList {
   void CheckName(std::string_view name) const;  // for Add: seObjNameMissing, seDuplicateObjName
 
   // Changes are saved at once. seChangingReadOnlyStorage
-  void Add(std::string_view name, TItemPtr item);  // seDuplicateObjName
+  // seDuplicateObjName; seObjectAlreadyExists for one that another program has stored since
+  void Add(std::string_view name, TItemPtr item);
   // Replaces or adds in one step: how an item changes. Keys and users are always saved, so that the
   // storage's password counts; others only if their stored form is another: a certificate that gets
   // its private key keeps it, so this works in a read-only storage too.
@@ -61,7 +62,8 @@ class TVlStorageList {
   TEntries& GetEntries() const;
   typename TEntries::iterator FindEntry(std::string_view name) const;
   TItemPtr ReadEntry(TEntry& entry) const;
-  void Save(std::string_view name, const Item& item);
+  void Save(std::string_view name, const Item& item, bool mayReplace);
+  void AddEntry(std::string_view name, TItemPtr item, bool mayReplace);
 
   TVlStorage& storage_;
   mutable std::optional<TEntries> entries_;  // the names as of their first use

@@ -266,11 +266,20 @@ TEST(VlStorage, LetsNobodyInWhoseUserCannotBeRead) {
   EXPECT_FALSE(byPassword || byKey);
 }
 
-TEST(VlStorage, RenamesNoUserOverAnother) {
+TEST(VlStorage, ReplacesWhatAnotherHasStoredOnlyWhenAskedTo) {
   TTemporaryStorage directory;
   TVlFileStorage& storage = directory.Open();
+  EXPECT_EQ(storage.GetKeys().GetCount(), 0u);
   storage.GetUsers().Add("anna", std::make_shared<const TVlUser>());
   TVlFileStorage second(directory.GetPath().string());
+  const auto key = NewKey(), renewed = NewKey();
+  second.GetKeys().Add("own", key);
+  EXPECT_EQ(ErrorOf([&] { storage.GetKeys().Add("own", renewed); }), seObjectAlreadyExists);
+  second.Invalidate();
+  EXPECT_TRUE(second.GetKeys().ItemByName("own")->IsEqual(*key));
+  storage.GetKeys().SetItem("own", renewed);
+  second.Invalidate();
+  EXPECT_TRUE(second.GetKeys().ItemByName("own")->IsEqual(*renewed));
   TVlUser berta;
   berta.HomePath = "/home/berta";
   second.GetUsers().Add("berta", std::make_shared<const TVlUser>(berta));
