@@ -1,5 +1,10 @@
 #include "pki/VlFileStorage.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
 #include <filesystem>
 #include <utility>
 
@@ -32,6 +37,27 @@ void OnFiles(const Operation& operation) {
 void WriteItemFile(const std::string& fileName, TItemKind kind, TByteView bytes) {
   WriteFileAtomically(fileName, bytes, IsSecret(kind) ? 0600 : 0644);
 }
+
+// Lets programs change the keys and users of a folder one after the other, where its file system
+// has locks. Other items go without: whoever can read the folder could hold up all TLS clients that
+// keep revocation lists there.
+class TSecretsLock {
+ public:
+  TSecretsLock(const std::string& path, TItemKind kind)
+      : folder_(IsSecret(kind) ? ::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1) {
+    while (::flock(folder_, LOCK_EX) == -1 && errno == EINTR) {
+    }
+  }
+  ~TSecretsLock() {
+    ::flock(folder_, LOCK_UN);  // a process that was forked meanwhile has the folder open, too
+    ::close(folder_);
+  }
+  TSecretsLock(const TSecretsLock&) = delete;
+  TSecretsLock& operator=(const TSecretsLock&) = delete;
+
+ private:
+  int folder_;
+};
 
 // Item files that are written but don't count yet: all of them will, or none.
 class TNewFiles {
@@ -138,6 +164,7 @@ void TVlFileStorage::InternalSave(TItemKind kind, std::string_view name,
   const TSecretBytes bytes = write();
   OnFiles([&] {
     fs::create_directories(GetFullPath());
+    const TSecretsLock secretsLock(GetFullPath(), kind);
     if (!mayReplace && fs::exists(fileName))
       throw EVlError::CreateFmt(TVlErrorCode::seObjectAlreadyExists, name);
     WriteItemFile(fileName, kind, bytes);
@@ -152,6 +179,7 @@ void TVlFileStorage::InternalRename(TItemKind kind, std::string_view name, std::
                                     bool mustExist) {
   const std::string fileName = GetItemFileName(kind, name);
   const std::string newFileName = GetItemFileName(kind, newName);
+  const TSecretsLock secretsLock(GetFullPath(), kind);
   OnFiles([&] {
     if (!fs::exists(fileName)) {
       if (mustExist) RaiseItemNotFound(kind, name);
@@ -178,6 +206,7 @@ void TVlFileStorage::ChangePassword(const std::string& newPassword) {
   TItemProtection newProtection = protection_;
   newProtection.Password = newPassword;
 
+  const TSecretsLock secretsLock(GetFullPath(), ikKey);
   TNewFiles files;
   // The files, not the lists: another process may have changed them since.
   const auto rewrite = [&](TItemKind kind, auto item) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <future>
 #include <thread>
 
 #include "../pubkey/HeapSearch.h"
@@ -156,6 +157,23 @@ TEST(VlStorage, ChangesThePasswordOfWhatOthersHaveStored) {
   EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("own")->IsEqual(*renewed));
   EXPECT_TRUE(directory.Open("new").GetKeys().ItemByName("other")->IsEqual(*added));
   EXPECT_TRUE(fs::exists(directory.GetPath() / "own.key.old"));
+}
+
+TEST(VlStorage, ChangesThePasswordForOneAtATime) {
+  TTemporaryStorage directory;
+  const std::vector<std::string> names = {"a", "b", "c", "d"};
+  for (const std::string& name : names) directory.Open("old").GetKeys().Add(name, NewKey());
+  const auto change = [&](const char* newPassword) {
+    TVlFileStorage storage(directory.GetPath().string());
+    storage.SetPassword("old");
+    storage.ChangePassword(newPassword);
+  };
+  auto one = std::async(std::launch::async, change, "one"),
+       other = std::async(std::launch::async, change, "other");
+  const bool isOne = !ErrorOf([&] { one.get(); }), isOther = !ErrorOf([&] { other.get(); });
+  EXPECT_NE(isOne, isOther);
+  TVlFileStorage& storage = directory.Open(isOne ? "one" : "other");
+  for (const std::string& name : names) EXPECT_NO_THROW(storage.GetKeys().ItemByName(name)) << name;
 }
 
 TEST(VlStorage, EncryptsAKeyThatIsSetAgainUnderANewPassword) {
