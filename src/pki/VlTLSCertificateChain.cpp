@@ -41,7 +41,8 @@ class TChainSearch {
   // much was tried.
   bool Extend() {
     const TCertificatePtr end = chain_.back();
-    if (end->GetIsSelfSigned()) return Judge(Contains(FindTrusted(end->GetSubjectName()), end));
+    const bool isTrusted = IsTrusted(end);
+    if (isTrusted || end->GetIsSelfSigned()) return Judge(isTrusted);
     bool isEnd = true;
     for (const TCertificatePtr& issuer : FindIssuers(*end)) {
       isEnd = false;
@@ -53,10 +54,16 @@ class TChainSearch {
     return isEnd && Judge(false);
   }
 
-  std::vector<TCertificatePtr> FindTrusted(const TVlDistinguishedName& name) const {
+  bool IsTrusted(const TCertificatePtr& certificate) const {
+    if (const auto& named = trust_.CACertificate) return *named && IsSame(*named, certificate);
+    return certificate->GetIsSelfSigned() &&
+           Contains(FindKnown(certificate->GetSubjectName()), certificate);
+  }
+
+  std::vector<TCertificatePtr> FindKnown(const TVlDistinguishedName& name) const {
     std::vector<TCertificatePtr> found = SystemRootStore().FindCertificatesBySubject(name);
-    const auto& own = trust_.CACertificate;
-    if (own && own->GetSubjectName() == name) found.insert(found.begin(), own);
+    const TCertificatePtr named = trust_.CACertificate.value_or(nullptr);
+    if (named && named->GetSubjectName() == name) found.insert(found.begin(), named);
     if (trust_.TrustedStorage) {
       const auto stored = trust_.TrustedStorage->FindCertificatesBySubject(name);
       found.insert(found.end(), stored.begin(), stored.end());
@@ -64,11 +71,11 @@ class TChainSearch {
     return found;
   }
 
-  // Those who signed the certificate, trusted ones first: they make the shortest chains. When
+  // Those who signed the certificate, known ones first: they make the shortest chains. When
   // nobody did, one who is called so: the chain then shows what is wrong.
   std::vector<TCertificatePtr> FindIssuers(const TVlCertificate& certificate) {
     if (chain_.size() == kMaxChainLength) return {};
-    std::vector<TCertificatePtr> candidates = FindTrusted(certificate.GetIssuerName());
+    std::vector<TCertificatePtr> candidates = FindKnown(certificate.GetIssuerName());
     for (const TCertificatePtr& other : received_)
       if (other->GetSubjectName() == certificate.GetIssuerName()) candidates.push_back(other);
 

@@ -1,6 +1,7 @@
 // Builds the chain of a TLS peer, out of what it sent and what is trusted, and judges it.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -12,9 +13,10 @@ namespace vornask {
 
 class TVlStorage;
 
-struct TTrustAnchors {  // beside the system's root store
-  TCertificatePtr CACertificate = {};
-  TVlStorage* TrustedStorage = nullptr;
+struct TTrustAnchors {
+  // Who names an authority trusts that one alone, and nobody if it is null: its name isn't known.
+  std::optional<TCertificatePtr> CACertificate = {};
+  TVlStorage* TrustedStorage = nullptr;     // beside the system's root store
   bool TrustSelfSignedCertificate = false;  // a lone one will do; the host name still counts
 };
 
@@ -31,9 +33,9 @@ struct TVlTLSCertificateChain {
   // `received` starts with the peer's own certificate; the others may come in any order, and some
   // may be missing or of no use. seCertificateNotExists when there is none.
   //
-  // Trusted are self-signed certificates from the places above. Others from there lengthen a chain,
-  // but don't end it. Of all chains the one with the least fault counts; revocation lists are asked
-  // for only when it ends in a trusted root.
+  // Trusted are the named certificate, whatever it is, or else the self-signed ones from the places
+  // above. Others from there lengthen a chain, but don't end it. Of all chains the one with the
+  // least fault counts; revocation lists are asked for only when it ends in a trusted certificate.
   static TVlTLSCertificateChain CheckChain(std::span<const TCertificatePtr> received,
                                            const TTrustAnchors& trust, const TChainCheck& check);
 };

@@ -29,8 +29,10 @@ struct TVlSSLSecurityOptions {
 
   TVlStorage* Storage = nullptr;      // where certificates are looked up; outlives the client
   std::string ClientCertificateName;  // shown with its issuers; empty: whichever is accepted
-  std::string CACertificateName;      // trusted beside the system's roots
-  bool TrustStorageCertificates = false;
+  // The only authority that is trusted, a root or not. Nobody is while the storage has none of that
+  // name.
+  std::string CACertificateName;
+  bool TrustStorageCertificates = false;  // beside the system's roots, where no authority is named
 
   bool TrustServerCertificate = false;  // whatever it is
   bool TrustSelfSignedCertificate = false;

@@ -15,7 +15,7 @@ constexpr int kMaxTicketLifetime = 604800;  // RFC 8446, 4.6.1
 
 TTrustAnchors GetTrustAnchors(const TVlSSLServerOptions& options) {
   TTrustAnchors trust;
-  if (options.Storage && !options.CACertName.empty())
+  if (!options.CACertName.empty())
     trust.CACertificate = options.Storage->GetCertificates().FindItem(options.CACertName);
   if (options.TrustStorageCertificates) trust.TrustedStorage = options.Storage;
   trust.TrustSelfSignedCertificate = options.TrustSelfSignedCertificate;
@@ -46,8 +46,9 @@ std::vector<TCertificatePtr> TVlSSLServerOptions::GetCertificateChain() const {
 }
 
 TVlCertificateStatusSet TVlSSLServerOptions::GetCertificateChainStatus() const {
-  TTrustAnchors trust = GetTrustAnchors(*this);
-  trust.TrustedStorage = Storage;
+  // CACertName is for the certificates of clients.
+  const TTrustAnchors trust = {.TrustedStorage = Storage,
+                               .TrustSelfSignedCertificate = TrustSelfSignedCertificate};
   const auto sources = FindCRLSources(*this);
   const TChainCheck check = {
       .Now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()),

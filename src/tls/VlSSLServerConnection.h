@@ -20,8 +20,10 @@ struct TVlSSLServerOptions {
 
   TVlStorage* Storage = nullptr;  // where certificates are looked up; outlives the connection
   std::string CertNameChain;      // the server's own first, then its issuers: "leaf; issuer"
-  std::string CACertName;         // for clients' certificates, beside the system's roots
-  bool TrustStorageCertificates = false;
+  // For clients' certificates, the only authority that is trusted, a root or not. Nobody is while
+  // the storage has none of that name.
+  std::string CACertName;
+  bool TrustStorageCertificates = false;  // beside the system's roots, where no authority is named
 
   // OnClientCertificateValidation may let a client without one in.
   bool IsClientCertificateRequired = false;

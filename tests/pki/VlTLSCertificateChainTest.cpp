@@ -530,6 +530,27 @@ TEST(TLSCertificateChain, TrustsWhatTheSystemTrusts) {
   }
 }
 
+TEST(TLSCertificateChain, EndsInTheNamedAuthorityWhereOneIsNamed) {
+  const TFamily family = MakeFamily({});
+  const TCertificatePtr leaf = family.Sent[0].Import(), issuer = family.Sent[1].Import(),
+                        root = family.Trusted[0].Import();
+  TVlMemoryStorage trusted;
+  trusted.GetCertificates().Add("root", root);
+  const TCertificatePtr sent[] = {leaf, issuer, root};
+  const auto check = [&](std::optional<TCertificatePtr> named) {
+    return TVlTLSCertificateChain::CheckChain(
+        sent, {.CACertificate = named, .TrustedStorage = &trusted}, {.Now = kNow});
+  };
+  EXPECT_EQ(check({}).Status, TStatus());
+  EXPECT_EQ(check(MakeIssuer("Other").Import()).Status, TStatus{csUntrustedRoot});
+  EXPECT_EQ(check(nullptr).Status, TStatus{csUntrustedRoot});
+  for (const TCertificatePtr& named : sent) {
+    const auto result = check(named);
+    EXPECT_EQ(result.Status, TStatus());
+    EXPECT_EQ(result.Chain.back(), named);
+  }
+}
+
 // A peer writes both, and could keep us busy for minutes.
 TEST(TLSCertificateChain, ComparesManyNamesWithManyConstraints) {
   TBytes names, constraints;

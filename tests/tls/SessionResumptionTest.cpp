@@ -133,6 +133,11 @@ TEST_P(SessionResumption, IsForWhoTrustsTheSameCertificates) {
   options_.Storage = &other;
   EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
 
+  options_.TrustStorageCertificates = false;
+  options_.CACertificateName = "copy";  // and not the system's authorities, too
+  EXPECT_EQ(Connect(), TOutcome());
+  EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
+
   const TMade expired = MakeCertificate("expired", {.NotAfter = std::chrono::sys_seconds()});
   session_->RemoteChain.Chain.push_back(expired.Import());
   EXPECT_EQ(Connect(), TOutcome());

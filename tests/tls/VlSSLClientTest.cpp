@@ -119,6 +119,12 @@ TEST_F(VlSSLClient, TrustsOnlyWhomItWasTold) {
          options.TrustStorageCertificates = true;
        },
        seSuccess},
+      {"trusted storage, but another name",
+       [](auto& options) {
+         options.CACertificateName = "sever";
+         options.TrustStorageCertificates = true;
+       },
+       seCertNotTrusted},
       {"another host", [](auto& options) { options.ServerName = "example.com"; },
        seInvalidSubjectName},
       {"whoever it is",

@@ -226,6 +226,30 @@ TEST(VlSSLServer, RefusesAClientWhoseCertificateAListRevokes) {
   }
 }
 
+TEST(VlSSLServer, LetsInOnlyClientsOfTheAuthorityThatItNames) {
+  const TRevocable made("Client", "http://issuer.example/list.crl");
+  TVlMemoryStorage storage;
+  storage.GetCertificates().Add("own", made.Leaf.ImportWithKey());
+  TVlSSLClientOptions options = TrustingClient({spTls12});  // which knows at once
+  options.Storage = &storage;
+  options.ClientCertificateName = "own";
+  for (const auto& [name, isIn] :
+       {std::pair("", true), {"root", true}, {"own", false}, {"rot", false}}) {
+    TTestServer server;
+    server.Storage.GetCertificates().Add("root", made.Root.Import());
+    server.Options.CACertName = name;
+    server.Options.TrustStorageCertificates = true;
+    server.Options.IsClientCertificateRequired = true;
+    server.Options.DisableCRLValidation = true;
+    TVlSSLClient client;
+    client.SetTarget({.HostName = "localhost", .Port = server.Open()});
+    if (isIn)
+      EXPECT_EQ(Ask(client, options), "ping\n") << name;
+    else
+      EXPECT_THROW(Ask(client, options), EVlError) << name;
+  }
+}
+
 // Several machines behind one name.
 TEST(VlSSLServer, TakesTheTicketsOfServersWithTheSameKey) {
   for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {

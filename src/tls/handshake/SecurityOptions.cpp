@@ -8,9 +8,10 @@ namespace {
 
 // Of the certificates themselves: another storage may lie where the last one was.
 TBytes HashTrusted(const TTrustAnchors& trust) {
-  if (!trust.CACertificate && !trust.TrustedStorage) return {};
+  const TCertificatePtr named = trust.CACertificate.value_or(nullptr);
+  if (!named && !trust.TrustedStorage) return {};
   const auto hash = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA2_256);
-  if (trust.CACertificate) hash->TransformBlock(trust.CACertificate->GetRawData());
+  if (named) hash->TransformBlock(named->GetRawData());
   if (trust.TrustedStorage) {
     const auto& certificates = trust.TrustedStorage->GetCertificates();
     for (const std::string& name : certificates.GetNames()) {
@@ -32,10 +33,11 @@ TVlSessionTrust GetSessionTrust(const TVlSecurityOptions& options) {
   for (const bool isSet :
        {options.IgnoreRemoteCertificateConstraints, options.IgnoreRemoteCertificateInsecurity,
         options.IgnoreRemoteCertificateValidity, options.TrustRemoteCertificate,
-        options.Trust.TrustSelfSignedCertificate, static_cast<bool>(options.OnObtainCRL),
+        options.Trust.TrustSelfSignedCertificate, options.Trust.CACertificate.has_value(),
+        static_cast<bool>(options.OnObtainCRL),
         static_cast<bool>(options.OnRemoteCertificateCheckNeeded),
         static_cast<bool>(options.OnRemoteCertificateValidation)})
-    trust.Switches = static_cast<std::uint8_t>(trust.Switches << 1 | isSet);
+    trust.Switches = static_cast<std::uint16_t>(trust.Switches << 1 | isSet);
   if (options.SessionInfo) trust.Authorities = options.SessionInfo->Trust.Authorities;
   std::vector<TCertificatePtr> chain;
   if (options.OnGetCertificateChain)

@@ -27,7 +27,7 @@ struct TVlNewSessionTicket {
 // a certificate again, so it is offered only where these are the same.
 struct TVlSessionTrust {
   std::string HostName;
-  std::uint8_t Switches = 0;   // the options that forgive faults of a certificate, a bit for each
+  std::uint16_t Switches = 0;  // the options that say how it was judged, a bit for each
   TBytes TrustedCertificates;  // a digest of them all, but for the system's roots
   // The names with which the server asked for a certificate, and the one that it was shown, or
   // would have been if it had asked. All in DER; empty without any.
