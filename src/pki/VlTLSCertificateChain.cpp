@@ -127,6 +127,7 @@ TVlTLSCertificateChain TVlTLSCertificateChain::CheckChain(std::span<const TCerti
   TChainCheck withoutLists = check;  // they are for the chain that is found
   withoutLists.ObtainCRL = nullptr;
   TVlTLSCertificateChain result = TChainSearch(received, trust, withoutLists).Run();
+  result.Time = check.Now;
   result.MissingCRLs = CheckRevocation(result.Chain, check, result.Status);
   if (result.Chain.size() == 1 && received.front()->GetIsSelfSigned()) {
     if (trust.TrustSelfSignedCertificate)

@@ -1,6 +1,7 @@
 // Builds the chain of a TLS peer, out of what it sent and what is trusted, and judges it.
 #pragma once
 
+#include <chrono>
 #include <optional>
 #include <span>
 #include <string>
@@ -25,6 +26,7 @@ struct TVlTLSCertificateChain {
   TVlCertificateStatusSet Status;
   std::vector<TCertificatePtr> Chain;  // the leaf first, a trusted root included
   std::string MissingCRLs = {};        // the addresses behind csCRLNotFound
+  std::chrono::sys_seconds Time = {};  // of the check
 
   TCertificatePtr GetLeaf() const { return Chain.empty() ? nullptr : Chain.front(); }
   // What to throw for those `errors` that are left of the status.

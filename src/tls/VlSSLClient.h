@@ -92,9 +92,9 @@ class TVlSSLClient final : public TSecureStream {
   void InitSecureConnection(TDataEvents events);
 
   // The next handshake offers to go on with that session. It is made anew if the server declines or
-  // its certificate has expired, if the options judge servers in another way than they did then, or
-  // if another certificate would be shown. OnServerCertificateValidation is asked as for a new one,
-  // and must forgive the same.
+  // its certificate has expired since, if the options judge servers in another way than they did
+  // then, or if another certificate would be shown. OnServerCertificateValidation is asked as for a
+  // new one, and must forgive the same.
   void SetSessionInfo(const TVlSSLSessionInfo& session);
   // seSourceConnectionNotSecure, seSourceSessionTicketAbsent
   void SetSessionFrom(const TVlSSLClient& other);

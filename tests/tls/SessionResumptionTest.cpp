@@ -139,7 +139,9 @@ TEST_P(SessionResumption, IsForWhoTrustsTheSameCertificates) {
   EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
 
   const TMade expired = MakeCertificate("expired", {.NotAfter = std::chrono::sys_seconds()});
-  session_->RemoteChain.Chain.push_back(expired.Import());
+  session_->RemoteChain.Chain.push_back(expired.Import());  // and was accepted all the same
+  EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
+  session_->RemoteChain.Time = {};  // before it expired
   EXPECT_EQ(Connect(), TOutcome());
 }
 

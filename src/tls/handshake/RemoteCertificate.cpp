@@ -107,7 +107,7 @@ bool IsAcceptedAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& op
   if (known.Chain.empty() || !IsCheckNeeded(options)) return true;
   const auto now = std::chrono::system_clock::now();
   for (const TCertificatePtr& certificate : known.Chain)
-    if (certificate->GetNotAfter() < now) return false;
+    if (certificate->GetNotAfter() >= known.Time && certificate->GetNotAfter() < now) return false;
   auto& owner = options.OnRemoteCertificateValidation;
   if (!owner) return true;
   TVlCertificateStatusSet answer;

@@ -16,9 +16,9 @@ TVlTLSCertificateChain AcceptRemoteCertificate(std::span<const TByteView> chain,
                                                const TVlSecurityOptions& options,
                                                TVlSSLProtocol protocol);
 
-// Whether nothing that another session saw of a server has expired, and the owner forgives what it
-// found. He isn't asked the same again when the server then declines that session: he may have to
-// ask people.
+// Whether nothing that another session saw of a server has expired since, and the owner forgives
+// what it found. He isn't asked the same again when the server then declines that session: he may
+// have to ask people.
 bool IsAcceptedAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options);
 
 }  // namespace vornask
