@@ -96,16 +96,23 @@ void TSecureController::Start(const TDeadline& deadline) {
     layer_->StartHandshake();
     recordLayer_.Flush();
   });
-  // Only from here: who was asked whether he accepts the last session again may have taken long.
-  RunHandshake(TDeadline::Earlier(TDeadline::AfterSeconds(timeout_), deadline));
+  RunHandshake(deadline);
 }
 
+// The peer's time starts only here, and anew once its certificate is accepted: who was asked may
+// have taken long.
 void TSecureController::RunHandshake(const TDeadline& deadline) {
-  for (;;) {
+  const auto start = [&] {
+    return TDeadline::Earlier(TDeadline::AfterSeconds(timeout_), deadline);
+  };
+  TDeadline limit = start();
+  for (bool wasAccepted = false;;) {
     const std::uint64_t seen = steps_;
     if (!layer_->IsHandshaking()) return;
     if (isClosed_) ThrowEnd(readError_);
-    if (!ReadStep(deadline, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
+    if (!ReadStep(limit, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
+    const std::lock_guard guard(processing_);
+    if (layer_->RemoteCertificate && !std::exchange(wasAccepted, true)) limit = start();
   }
 }
 

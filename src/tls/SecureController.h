@@ -40,7 +40,8 @@ class TSecureController {
                     const THandshakeLayerFactory& createLayer);
   ~TSecureController();  // closes; no other thread may be inside
 
-  // The handshake, unless AsyncStartTLS. The peer has no longer than the time-out, either.
+  // The handshake, unless AsyncStartTLS. The peer has no longer than the time-out, either: once
+  // until it has shown its certificate, and once from then on.
   void Start(const TDeadline& deadline);
   // What the deadlines below are made of, for the error of a read that ends with one.
   void SetTimeout(int seconds) { timeout_ = seconds; }

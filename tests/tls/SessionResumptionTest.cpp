@@ -51,8 +51,8 @@ class SessionResumption : public testing::TestWithParam<int> {
     client.InitSecureConnection(
         {[socket = others](TByteView data) { socket->Send(data); },
          [socket = others](std::span<std::uint8_t> target) { return socket->Receive(target); },
-         [&, isFirst = true](const TDeadline& deadline) mutable {
-           if (std::exchange(isFirst, false)) timeForHello_ = deadline;
+         [&](const TDeadline& deadline) {
+           waits_.push_back(deadline);
            return true;
          }});
     TOutcome outcome;
@@ -75,7 +75,7 @@ class SessionResumption : public testing::TestWithParam<int> {
   TOpenSSLServer server_{TTestCertificate::RSA()};
   TVlSSLClientOptions options_;
   std::optional<TVlSSLSessionInfo> session_;
-  TDeadline timeForHello_ = TDeadline::Never();  // until which the last client waited for one
+  std::vector<TDeadline> waits_;  // for the server
 };
 INSTANTIATE_TEST_SUITE_P(Tls, SessionResumption, testing::Values(TLS1_2_VERSION, TLS1_3_VERSION));
 
@@ -208,10 +208,12 @@ TEST_P(SessionResumption, LeavesAServerItsTimeHoweverLongTheOwnerTakes) {
   options_.OnServerCertificateValidation = [&](const auto&, auto, auto& errors) {
     errors = {};
     answered = TDeadline::TClock::now();
+    waits_.clear();
   };
-  EXPECT_EQ(Connect(), TOutcome());
-  EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
-  EXPECT_GE(timeForHello_.GetEnd(), answered + 30s);
+  for (const bool isResumed : {false, true}) {
+    EXPECT_EQ(Connect(), (TOutcome{.IsResumed = isResumed}));
+    for (const TDeadline& wait : waits_) EXPECT_GE(wait.GetEnd(), answered + 30s);
+  }
 }
 
 TEST_P(SessionResumption, LetsAServerChangeTheCertificateThatItsOwnersExpect) {
