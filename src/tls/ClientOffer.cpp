@@ -113,7 +113,11 @@ bool CanResumeSession(const TVlSecurityOptions& options, const TVlSessionTrust& 
   const bool isTls13 = session.Protocol == spTls13;
   const bool hasKey =
       isTls13 ? !session.MasterSecret.empty() : session.MasterSecret.size() == kMasterSecretSize;
-  return session.Resumable && hasKey && session.Trust == trust &&
+  // RFC 7627, 5.3: a server ends the handshake if only the session has the extended master secret.
+  const bool keepsSecret =
+      !session.ExtendedMasterSecret ||
+      options.ExtendedMasterSecretMode != TVlExtendedMasterSecretMode::emsmDisable;
+  return session.Resumable && hasKey && keepsSecret && session.Trust == trust &&
          options.Protocols.Contains(session.Protocol) &&
          std::ranges::count(options.CipherSuites, session.CipherAlgorithm) != 0 &&
          ((!isTls13 && !session.SessionId.empty()) || FindTicket(session));

@@ -145,6 +145,14 @@ TEST_P(SessionResumption, IsForWhoTrustsTheSameCertificates) {
   EXPECT_EQ(Connect(), TOutcome());
 }
 
+// RFC 7627, 5.3: a server would end the handshake.
+TEST_P(SessionResumption, IsNotOfferedWithoutTheExtensionThatItBeganWith) {
+  options_.TrustServerCertificate = true;
+  EXPECT_EQ(Connect(), TOutcome());
+  options_.UseExtendedMasterSecret = false;
+  EXPECT_EQ(Connect(), (TOutcome{.IsResumed = GetParam() == TLS1_3_VERSION}));
+}
+
 TEST(SessionTrust, OverlooksNoCertificateWhileOthersGo) {
   const TCertificatePtr kept = MakeCertificate("kept").Import();
   const TCertificatePtr removed = MakeCertificate("removed").Import();
