@@ -62,7 +62,7 @@ void TClientHandshakeLayer::Renegotiate() {
 void TClientHandshakeLayer::OfferSession(const TVlSessionTrust& trust) {
   const bool isFirst = OwnVerifyData.empty();
   const bool isOffered = isFirst && CanResumeSession(Options, trust) &&
-                         IsAcceptedAgain(Options.SessionInfo->RemoteChain, Options);
+                         AskOwnerAgain(Options.SessionInfo->RemoteChain, Options);
   offered_ = isOffered ? &*Options.SessionInfo : nullptr;
   SessionInfo = {};
   SessionInfo.Trust = trust;

@@ -103,7 +103,7 @@ TVlTLSCertificateChain AcceptRemoteCertificate(std::span<const TByteView> encode
   }
 }
 
-bool IsAcceptedAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options) {
+bool AskOwnerAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options) {
   if (known.Chain.empty() || !IsCheckNeeded(options)) return true;
   const auto now = std::chrono::system_clock::now();
   for (const TCertificatePtr& certificate : known.Chain)

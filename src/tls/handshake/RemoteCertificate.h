@@ -16,9 +16,9 @@ TVlTLSCertificateChain AcceptRemoteCertificate(std::span<const TByteView> chain,
                                                const TVlSecurityOptions& options,
                                                TVlSSLProtocol protocol);
 
-// Whether nothing that another session saw of a server has expired since, and the owner forgives
-// what it found. He isn't asked the same again when the server then declines that session: he may
-// have to ask people.
-bool IsAcceptedAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options);
+// Whether nothing that another session saw of a server has expired since, and the owner, who is
+// asked, forgives what it found. When the server then declines that session, the handler answers
+// for him once: he may have to ask people.
+bool AskOwnerAgain(const TVlTLSCertificateChain& known, TVlSecurityOptions& options);
 
 }  // namespace vornask
