@@ -1,11 +1,14 @@
 #include "net/AsyncEvents.h"
 
+#include <unistd.h>
+
 #include <condition_variable>
 #include <exception>
 #include <iterator>
 #include <list>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 namespace vornask {
 
@@ -44,7 +47,10 @@ struct TAsyncEvents::TQueue {
 std::shared_ptr<TAsyncEvents> TAsyncEvents::Shared() {
   static std::mutex& lock = *new std::mutex;
   static std::weak_ptr<TAsyncEvents>& current = *new std::weak_ptr<TAsyncEvents>;
+  static pid_t process = 0;
   const std::lock_guard guard(lock);
+  // The parent's thread isn't here after a fork.
+  if (const pid_t own = ::getpid(); std::exchange(process, own) != own) current.reset();
   std::shared_ptr<TAsyncEvents> events = current.lock();
   if (!events) current = events = std::shared_ptr<TAsyncEvents>(new TAsyncEvents);
   return events;

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <future>
 #include <semaphore>
@@ -66,6 +68,25 @@ TEST(AsyncEvents, TheLastHolderEndsTheThreadEvenWhenItIsAnEvent) {
   last.set_value(std::move(events));
   gone.get_future().get();
   EXPECT_TRUE(HaveThreadsEnded(threads));
+}
+
+TEST(AsyncEvents, ReachOwnersInAForkedProcessToo) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the thread sanitizer lets no forked process start threads";
+#endif
+  const auto events = TAsyncEvents::Shared();
+  const pid_t child = ::fork();
+  if (child == 0) {
+    ::alarm(60);
+    std::promise<void> called;
+    const auto own = TAsyncEvents::Shared();
+    own->Notify(ecAsynchronous, nullptr, [&] { called.set_value(); });
+    called.get_future().wait();
+    ::_exit(0);
+  }
+  int status = -1;
+  ::waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 TEST(IntervalThread, WorksAtTheTimesThatItSetsAndWhenItIsWoken) {
