@@ -10,6 +10,12 @@ namespace {
 
 using enum TVlAlertDescription;
 
+bool IsAllowed(TVlSSLCipherAlgorithm suite, const TVlSecurityOptions& options,
+               TVlSSLProtocol protocol) {
+  return TCipherSuites::Get(suite).Protocols.Contains(protocol) &&
+         std::ranges::find(options.CipherSuites, suite) != options.CipherSuites.end();
+}
+
 bool FitsKey(const TCipherSuiteParams& suite, const TVlKey& key) {
   const bool isRSA = key.GetAlgorithm() == TVlAsymmetricAlgorithm::aaRSA;
   switch (suite.KeyExchange) {
@@ -45,10 +51,8 @@ TVlSSLProtocol SelectProtocol(const TClientHello& hello, const TVlSecurityOption
 
 bool IsSuiteUsable(TVlSSLCipherAlgorithm suite, const TClientHello& hello,
                    const TVlSecurityOptions& options, TVlSSLProtocol protocol) {
-  const TCipherSuiteParams& params = TCipherSuites::Get(suite);
-  return params.Protocols.Contains(protocol) &&
-         std::ranges::find(options.CipherSuites, suite) != options.CipherSuites.end() &&
-         std::ranges::find(hello.CipherSuites, params.Code) != hello.CipherSuites.end();
+  return IsAllowed(suite, options, protocol) &&
+         std::ranges::count(hello.CipherSuites, TCipherSuites::Get(suite).Code) != 0;
 }
 
 TVlSSLCipherAlgorithm SelectCipherSuite(const TClientHello& hello,
@@ -57,7 +61,7 @@ TVlSSLCipherAlgorithm SelectCipherSuite(const TClientHello& hello,
   for (const std::uint16_t code : hello.CipherSuites) {
     const TVlSSLCipherAlgorithm suite = TCipherSuites::CodeToCipherSuite(code);
     const TCipherSuiteParams& params = TCipherSuites::Get(suite);
-    if (IsSuiteUsable(suite, hello, options, protocol) && FitsKey(params, key) &&
+    if (IsAllowed(suite, options, protocol) && FitsKey(params, key) &&
         (!params.IsECDHE() || SelectGroup(params, options)))
       return suite;
   }
