@@ -4,6 +4,8 @@
 // before what they use.
 #pragma once
 
+#include <sys/socket.h>
+
 #include <atomic>
 #include <condition_variable>
 #include <deque>
@@ -25,7 +27,7 @@ struct TVlTCPServerOptions {
   int Port = 0;             // 0: a free one
   TIPVersion IPVersion = TIPVersion::ivIPv4;
   int Timeout = 120;  // seconds, for each wait of a connection
-  int Backlog = 128;
+  int Backlog = SOMAXCONN;
   int MaxConnections = 0;  // at a time; further ones wait for their turn. 0: no limit
 };
 
