@@ -1,6 +1,5 @@
 #include "python/PythonOAuth.h"
 
-#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -8,6 +7,7 @@
 
 #include "engine/Messages.h"
 #include "foundation/Format.h"
+#include "foundation/QXRuntime.h"
 #include "python/LibCryptoLoader.h"
 #include "python/Messages.h"
 #include "python/PythonError.h"
@@ -56,8 +56,6 @@ class TProcessScope {
  private:
   pid_t& process_;
 };
-
-bool IsMainThread() { return syscall(SYS_gettid) == getpid(); }
 
 }  // namespace
 
