@@ -204,11 +204,13 @@ void TSecureStream::SetOnAsyncReceive(THandler<void()> event) {
 
 void TSecureStream::StartEvents() {
   if (!onAsyncReceive_ || stopsOfEvents_ != 0) return;
-  if (callMode_ != TVlEventCallMode::ecAsynchronous)
-    return SetAsyncReceive([this] { return RunEvent(); });
-  if (!events_) events_ = TAsyncEvents::Shared();
-  // Nothing is received until the event is over: a slow owner slows the peer down, too.
-  SetAsyncReceive([this] {
+  const bool isDirect = callMode_ != TVlEventCallMode::ecAsynchronous;
+  if (!isDirect && !events_) events_ = TAsyncEvents::Shared();
+  SetAsyncReceive([this, isDirect] {
+    // The first call comes whether or not there is anything.
+    if (GetConnected() && !WaitForData(TDeadline::After(0ms))) return true;
+    if (isDirect) return RunEvent();
+    // Nothing is received until the event is over: a slow owner slows the peer down, too.
     events_->Notify(callMode_, this, [this] {
       if (RunEvent()) StartEvents();
     });
@@ -239,8 +241,6 @@ bool TSecureStream::RunEvent() noexcept {
 
 bool TSecureStream::CallOnAsyncReceive() {
   try {
-    // The first call comes whether or not there is anything.
-    if (GetConnected() && !WaitForData(TDeadline::After(0ms))) return true;
     const auto event = onAsyncReceive_;  // which may set another, or none
     if (!event) return false;
     do {

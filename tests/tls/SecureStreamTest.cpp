@@ -103,5 +103,23 @@ TEST(SecureStream, LetsNoHandlerRenewItselfWhileItIsStopped) {
   EXPECT_EQ(vio->Receivers, 1);
 }
 
+// Has nothing to read yet.
+class TSilentVio final : public TEndlessVio {
+ public:
+  bool WaitForData(const TDeadline&) override { return false; }
+  void SetAsyncReceive(std::function<bool()> onReadable) override {
+    if (onReadable) GoesOn = onReadable();
+  }
+  bool GoesOn = false;
+};
+
+TEST(SecureStream, GoesOnReceivingWhenTheFirstCallBringsNothing) {
+  const auto vio = std::make_shared<TSilentVio>();
+  TVlSSLServerConnection stream(vio);
+  stream.SetOnAsyncReceive([] {});
+  stream.Connect();
+  EXPECT_TRUE(vio->GoesOn);
+}
+
 }  // namespace
 }  // namespace vornask
