@@ -232,7 +232,7 @@ void TSecureStream::StopEvents(TCustomSecureConnection& connection) noexcept {
 // Whether others may follow.
 bool TSecureStream::RunEvent() noexcept {
   try {
-    return CallOnAsyncReceive() && GetConnected();
+    return CallOnAsyncReceive() && GetConnected() && stopsOfEvents_ == 0;
   } catch (const std::exception&) {
     if (const auto connection = GetConnection()) connection->Close(std::current_exception());
     return false;
@@ -246,7 +246,7 @@ bool TSecureStream::CallOnAsyncReceive() {
     do {
       event();
       // What a peer sent before it left is still there, but no socket tells of it.
-    } while (!GetConnected() && GetIsSecure() && WaitForData(TDeadline::After(0ms)));
+    } while (!GetConnected() && GetIsSecure() && stopsOfEvents_ == 0 && WaitForData(TDeadline::After(0ms)));
     return true;
   } catch (const std::exception&) {
     const bool isDirect = callMode_ != TVlEventCallMode::ecAsynchronous;

@@ -278,6 +278,21 @@ TEST_F(VlSSLClient, LetsADirectHandlerClearItself) {
   EXPECT_EQ(Ask(client), "ping\n");
 }
 
+TEST_F(VlSSLClient, StopsADirectHandlerThatLeavesDataUnread) {
+  for (const char* request : {"ping\n", "GET /\r\n\r\n"}) {  // the server stays, and leaves
+    std::promise<void> called;
+    std::once_flag once;
+    TVlSSLClient client;
+    client.SetEventsCallMode(TVlEventCallMode::ecDirectly);
+    ConnectSecurely(client);
+    client.SetOnAsyncReceive([&] { std::call_once(once, [&] { called.set_value(); }); });
+    client.Write(AsBytes(request));
+    called.get_future().wait();
+    client.SetOnAsyncReceive(nullptr);
+    EXPECT_NE(ReadLine(client), "");
+  }
+}
+
 TEST_F(VlSSLClient, IsClosedByAnyThread) {
   for (int i = 0; i < 20; ++i) {
     TVlSSLClient client;
