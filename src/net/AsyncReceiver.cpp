@@ -29,15 +29,15 @@ void TAsyncReceiver::Set(std::shared_ptr<const TSocket> socket, std::function<bo
   thread_ = std::thread([this, socket = std::move(socket)] {
     runner_ = std::this_thread::get_id();
     try {
-      Run(*socket);
+      Run(socket.get());
     } catch (const std::exception&) {  // a handler without a way to tell its owner
     }
     runner_ = std::thread::id();
   });
 }
 
-void TAsyncReceiver::Run(const TSocket& socket) {
-  std::array<pollfd, 2> waits = {pollfd{socket.Descriptor(), POLLIN, 0},
+void TAsyncReceiver::Run(const TSocket* socket) {
+  std::array<pollfd, 2> waits = {pollfd{socket ? socket->Descriptor() : -1, POLLIN, 0},
                                  pollfd{wake_->Descriptor(), POLLIN, 0}};
   isReplaced_ = true;
   for (std::function<bool()> handler; !ended_;) {
@@ -45,7 +45,7 @@ void TAsyncReceiver::Run(const TSocket& socket) {
     if (!handler) return;
     const bool goesOn = handler();
     if (isReplaced_) continue;
-    if (!goesOn || ended_) return;
+    if (!goesOn || ended_ || !socket) return;
     while (::poll(waits.data(), waits.size(), -1) == -1 && errno == EINTR) continue;
   }
 }

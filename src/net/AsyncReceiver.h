@@ -15,11 +15,11 @@ class TAsyncReceiver {
  public:
   ~TAsyncReceiver() { Set(nullptr, nullptr); }
 
-  // As TQXVio::SetAsyncReceive describes it.
+  // As TQXVio::SetAsyncReceive describes it. Null: the socket is closed.
   void Set(std::shared_ptr<const TSocket> socket, std::function<bool()> onReadable);
 
  private:
-  void Run(const TSocket& socket);
+  void Run(const TSocket* socket);
 
   std::mutex settingLock_;  // held by who starts and ends the thread, never by the thread itself
   std::thread thread_;

@@ -50,10 +50,11 @@ class TQXVio {
   // Close.
   virtual void Disconnect() noexcept { Close(); }
   // Calls the handler on a thread of its own, once at the start (layers above may hold bytes that
-  // came early), then whenever there is something to read (or the end), until it answers false.
-  // Readiness instead of a buffer armed in advance: nothing can be freed under a running read.
-  // Another handler takes the place of the first one, none ends the thread: when this returns, the
-  // first one neither runs nor will, unless it is itself the caller.
+  // came early), then whenever there is something to read (or the end), until it answers false. On
+  // a closed connection there is only the first call. Readiness instead of a buffer armed in
+  // advance: nothing can be freed under a running read. Another handler takes the place of the
+  // first one, none ends the thread: when this returns, the first one neither runs nor will, unless
+  // it is itself the caller.
   virtual void SetAsyncReceive(std::function<bool()> onReadable) = 0;
 };
 

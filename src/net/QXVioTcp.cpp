@@ -234,7 +234,9 @@ void TQXVioTcp::Disconnect() noexcept {
 }
 
 void TQXVioTcp::SetAsyncReceive(std::function<bool()> onReadable) {
-  auto socket = onReadable ? UseSocket() : nullptr;
+  std::unique_lock guard(lock_);
+  auto socket = socket_;
+  guard.unlock();
   receiver_.Set(std::move(socket), std::move(onReadable));
 }
 

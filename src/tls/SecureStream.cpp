@@ -199,7 +199,7 @@ void TSecureStream::SetEventsCallMode(TVlEventCallMode mode) {
 void TSecureStream::SetOnAsyncReceive(THandler<void()> event) {
   if (const auto connection = GetConnection()) StopEvents(*connection);
   onAsyncReceive_ = std::move(event);
-  if (GetConnected()) StartEvents();
+  if (GetConnected() || GetAvailable() != 0) StartEvents();
 }
 
 void TSecureStream::StartEvents() {
@@ -229,29 +229,25 @@ void TSecureStream::StopEvents(TCustomSecureConnection& connection) noexcept {
   --stopsOfEvents_;
 }
 
-// Whether others may follow.
+// Whether others may follow. An end is told once.
 bool TSecureStream::RunEvent() noexcept {
   try {
-    return CallOnAsyncReceive() && GetConnected() && stopsOfEvents_ == 0;
+    const auto connection = UseConnection();
+    const bool isEnd = !GetConnected() && GetAvailable() == 0;
+    CallOnAsyncReceive();
+    return onAsyncReceive_ && !isEnd && !connection->IsDone() && stopsOfEvents_ == 0;
   } catch (const std::exception&) {
     if (const auto connection = GetConnection()) connection->Close(std::current_exception());
     return false;
   }
 }
 
-bool TSecureStream::CallOnAsyncReceive() {
+void TSecureStream::CallOnAsyncReceive() {
   try {
-    const auto event = onAsyncReceive_;  // which may set another, or none
-    if (!event) return false;
-    do {
-      event();
-      // What a peer sent before it left is still there, but no socket tells of it.
-    } while (!GetConnected() && GetIsSecure() && stopsOfEvents_ == 0 && WaitForData(TDeadline::After(0ms)));
-    return true;
+    onAsyncReceive_();
   } catch (const std::exception&) {
     const bool isDirect = callMode_ != TVlEventCallMode::ecAsynchronous;
     if (OnAsyncError ? OnAsyncError(std::current_exception()) : isDirect) throw;
-    return true;
   }
 }
 

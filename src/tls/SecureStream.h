@@ -91,7 +91,7 @@ class TSecureStream : public TQXVio {
   void StartEvents();
   void StopEvents(TCustomSecureConnection& connection) noexcept;
   bool RunEvent() noexcept;
-  bool CallOnAsyncReceive();
+  void CallOnAsyncReceive();
 
   std::atomic<int> timeout_;
   const TVlErrorCode openedError_, closedError_;

@@ -129,9 +129,10 @@ void TCustomSecureConnection::Send(TByteView data) {
 
 std::size_t TCustomSecureConnection::Receive(std::span<std::uint8_t> target) {
   TSecureController* const controller = GetController();
-  if (!controller) return vio_->ReadNoWait(target);
-  const std::size_t count = controller->Read(target, NextDeadline());
+  const std::size_t count =
+      controller ? controller->Read(target, NextDeadline()) : vio_->ReadNoWait(target);
   if (count == 0 && isClosed_) throw SocketException(sSocketNotConnected);
+  if (count == 0 && !target.empty()) isReadToEnd_ = true;
   return count;
 }
 
@@ -151,11 +152,13 @@ void TCustomSecureConnection::SetAsyncReceive(std::function<bool()> onReadable) 
   vio_->SetAsyncReceive([controller, onReadable = std::move(onReadable)] {
     const bool isOpen = controller->ProcessReceived();
     if (isOpen && controller->GetAvailable() == 0) return true;  // a part of a record
-    // What is decrypted already no longer shows on the socket.
+    // What is decrypted already no longer shows on the socket, nor does the end behind it.
+    bool wasData = false;
     do {
+      wasData = controller->GetAvailable() != 0;
       if (!onReadable()) return false;
-    } while (controller->GetAvailable() != 0);
-    return isOpen;
+    } while (controller->GetAvailable() != 0 || (wasData && !controller->GetConnected()));
+    return controller->GetConnected();
   });
 }
 

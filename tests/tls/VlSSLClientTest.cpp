@@ -239,6 +239,50 @@ TEST_F(VlSSLClient, TellsItsOwnerOfAllThatAServerSentBeforeItLeft) {
   }
 }
 
+// Data and farewell, and in TLS 1.2 the end of the handshake too, arrive at once.
+TEST_F(VlSSLClient, TellsItsOwnerOfAnEndThatComesWithTheLastData) {
+  TVlCustomTCPServer server;
+  server.OnProcessConnection = [&](TQXVioTcp& vio) {
+    TBytes unsent;
+    const auto send = [&] { vio.Write(std::exchange(unsent, {})); };
+    TVlSSLServerConnection session(
+        {[&](TByteView data) { unsent.insert(unsent.end(), data.begin(), data.end()); },
+         [&](std::span<std::uint8_t> target) {
+           send();
+           return vio.ReadNoWait(target);
+         }});
+    session.AssignOptions(server_.Options);
+    session.Connect();
+    session.SetIsSecure(true);
+    session.Write(AsBytes("some text\n"));
+    session.Disconnect();
+    send();
+    vio.Disconnect();
+  };
+  server.Open({.BindAddress = "127.0.0.1"});
+  port_ = server.GetPort();
+  for (const TVlEventCallMode mode :
+       {TVlEventCallMode::ecAsynchronous, TVlEventCallMode::ecDirectly}) {
+    for (const TVlSSLProtocol protocol : {spTls12, spTls13}) {
+      std::promise<std::string> received;
+      std::string text;
+      TVlSSLClient client;
+      client.SetEventsCallMode(mode);
+      client.SetOnAsyncReceive([&] {
+        TBytes part(100);
+        part.resize(client.ReadNoWait(part));
+        text.append(part.begin(), part.end());
+        if (part.empty()) received.set_value(text);
+      });
+      options_.Protocols = {protocol};
+      ConnectSecurely(client);
+      auto result = received.get_future();
+      ASSERT_EQ(result.wait_for(20s), std::future_status::ready);
+      EXPECT_EQ(result.get(), "some text\n");
+    }
+  }
+}
+
 TEST_F(VlSSLClient, EndsWithWhatADirectHandlerThrows) {
   for (const bool isSecure : {false, true}) {
     TTestServer server;
