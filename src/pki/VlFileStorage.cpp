@@ -172,6 +172,7 @@ void TVlFileStorage::InternalSave(TItemKind kind, std::string_view name,
 }
 
 void TVlFileStorage::InternalDelete(TItemKind kind, std::string_view name) {
+  const TSecretsLock secretsLock(GetFullPath(), kind);
   OnFiles([&] { fs::remove(GetItemFileName(kind, name)); });
 }
 

@@ -176,6 +176,17 @@ TEST(VlStorage, ChangesThePasswordForOneAtATime) {
   for (const std::string& name : names) EXPECT_NO_THROW(storage.GetKeys().ItemByName(name)) << name;
 }
 
+TEST(VlStorage, RemovesNoKeyInTheMiddleOfAPasswordChange) {
+  TTemporaryStorage directory;
+  for (const char* name : {"a", "b", "c", "d"}) directory.Open("old").GetKeys().Add(name, NewKey());
+  TVlFileStorage& storage = directory.Open("old");
+  auto change = std::async(std::launch::async, [&] { storage.ChangePassword("new"); });
+  change.wait_for(std::chrono::milliseconds(20));
+  TVlFileStorage(directory.GetPath().string()).GetKeys().Remove("a");
+  EXPECT_NO_THROW(change.get());
+  EXPECT_EQ(directory.Open("new").GetKeys().GetCount(), 3u);
+}
+
 TEST(VlStorage, EncryptsAKeyThatIsSetAgainUnderANewPassword) {
   TTemporaryStorage directory;
   TVlFileStorage& storage = directory.Open();
