@@ -5,9 +5,12 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <filesystem>
+#include <thread>
 #include <utility>
 
+#include "foundation/Deadline.h"
 #include "foundation/Stream.h"
 #include "foundation/Text.h"
 #include "foundation/VlErrors.h"
@@ -45,8 +48,10 @@ class TSecretsLock {
  public:
   TSecretsLock(const std::string& path, TItemKind kind)
       : folder_(IsSecret(kind) ? ::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1) {
-    while (::flock(folder_, LOCK_EX) == -1 && errno == EINTR) {
-    }
+    // Some programs lock a folder for as long as they run, so that nobody clears it away.
+    const TDeadline end = TDeadline::After(std::chrono::minutes(1));
+    while (::flock(folder_, LOCK_EX | LOCK_NB) == -1 && errno == EWOULDBLOCK && !end.HasPassed())
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   ~TSecretsLock() {
     ::flock(folder_, LOCK_UN);  // a process that was forked meanwhile has the folder open, too
