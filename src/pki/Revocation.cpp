@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
-#include <utility>
 
 #include "foundation/Exceptions.h"
 #include "pki/VlCRL.h"
@@ -30,7 +29,9 @@ class TRevocationCheck {
     TVlCRLReasons covered;  // by newer lists: each may speak of some reasons only
     for (std::size_t i = 0; i < points->Points.size(); ++i) {
       const bool hasDelta = freshest && i < freshest->Points.size();
-      const TVerdict verdict = Judge(points->Points[i], hasDelta ? &freshest->Points[i] : nullptr);
+      const TVlCRLDistributionPoint& point = points->Points[i];
+      const TVerdict verdict =
+          Judge(Ask(point, false), point, hasDelta ? &freshest->Points[i] : nullptr);
       faults = faults | verdict.Faults;
       if (Revokes(verdict.Reason)) {
         revoked = std::max(revoked, std::optional(verdict.Time));
@@ -65,13 +66,14 @@ class TRevocationCheck {
     return reason && reason != crRemoveFromCRL;
   }
 
-  TVerdict Judge(const TVlCRLDistributionPoint& point, const TVlCRLDistributionPoint* delta) {
+  TVerdict Judge(const TCRLPtr& kept, const TVlCRLDistributionPoint& point,
+                 const TVlCRLDistributionPoint* delta) {
     TVerdict verdict;
     // Whoever answers for the issuer's server could send another of its lists.
     const TIsWanted isWanted = [&](const TVlCRL& list) {
       return !list.GetIsDelta() && list.CoversCertificate(certificate_, point);
     };
-    const TCRLPtr kept = Ask(point, false), current = Renew(kept, point, isWanted);
+    const TCRLPtr current = Renew(kept, point, isWanted);
     if (!current) AddMissing(point);
     // An old list stays the base for its changes, which may have revoked more.
     const TCRLPtr& list = current ? current : kept;
@@ -86,9 +88,10 @@ class TRevocationCheck {
         CheckDelta(*list, changes, verdict);
     if (!current && !Revokes(verdict.Reason)) return {};
     // Only when they come: a server that is late would hold up every connection.
-    if (verdict.IsOutdated && !std::exchange(hasAskedAgain_, true)) {
-      Ask(point, true);
-      return Judge(point, delta);
+    if (verdict.IsOutdated) {
+      const TCRLPtr later = Ask(point, true);
+      if (later && isWanted(*later) && later->GetThisUpdate() > list->GetThisUpdate())
+        return Judge(later, point, delta);
     }
     if (verdict.Faults.IsEmpty()) verdict.Covered = list->GetReasons(point);
     return verdict;
@@ -163,7 +166,6 @@ class TRevocationCheck {
   const TVlCertificate& issuer_;
   const TChainCheck& check_;
   std::string missing_;
-  bool hasAskedAgain_ = false;
 };
 
 }  // namespace

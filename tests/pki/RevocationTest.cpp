@@ -290,6 +290,28 @@ TEST(Revocation, AsksOnceForTheLaterFullListThatNewChangesCountFrom) {
   }
 }
 
+// Each of the two points speaks of other reasons.
+TEST(Revocation, AsksForTheLaterFullListOfEachPoint) {
+  const std::string others = "http://issuer.example/others.crl";
+  const std::string otherChanges = "http://issuer.example/changes.crl";
+  const TTestChain chain({.Extensions = {{"freshestCRL", "URI:" + std::string(kDeltaAddress) +
+                                                             ",URI:" + otherChanges}}},
+                         "URI:" + std::string(kAddress) + ",URI:" + others);
+  EXPECT_EQ(chain.Check([&](const std::string& address, bool update) {
+    const bool isFull = address == kAddress || address == others;
+    const bool isForOthers = address == others || address == otherChanges;
+    TListOptions options{.ThisUpdate = kNow - (update ? 12h : 24h)};
+    options.Extensions = {
+        {"issuingDistributionPoint",
+         isForOthers ? "critical,DER:30058303073F80" : "critical,onlysomereasons:keyCompromise"},
+        {isFull ? "2.5.29.20" : "2.5.29.27", update ? "DER:020102" : "DER:020101"}};
+    if (!isFull && !update) options.NextUpdate = kNow - 1s;
+    if (isFull && isForOthers && update) options.Revoked = {&chain.Leaf};
+    return MakeList(chain.Root, options);
+  }),
+            TStatus{csCertificateIsRevoked});
+}
+
 TEST(Revocation, IsTakenBackOnlyByTheLatestValidChanges) {
   const TTestChain chain({.Extensions = {{"freshestCRL", std::string("URI:") + kDeltaAddress}}});
   const auto changes = [&](int reason, auto time, auto nextUpdate) {
