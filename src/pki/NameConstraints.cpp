@@ -64,10 +64,10 @@ void AddName(std::vector<TName>& names, std::uint8_t tag, TByteView content) {
 
 // As what a common name can be compared with a host that is asked for
 void AddCommonName(std::vector<TName>& names, const std::string& text, TCommonName kind) {
-  const bool isHost = kind == TCommonName::cnHost ||
-                      (kind == TCommonName::cnPerhapsHost && text.find('.') != text.npos);
+  const bool isHost = kind == TCommonName::cnHost || (kind == TCommonName::cnPerhapsHost &&
+                                                      text.find('.') != text.npos && IsAscii(text));
   // People, mailboxes and companies have dots too, but also signs that no host has.
-  if (!isHost || text.find_first_of(" &'(),@\\") != text.npos) return;
+  if (!isHost || text.find_first_of(" \"&'()+,/;@\\") != text.npos) return;
   AddName(names, kHost, AsBytes(text));
   const TBytes address = ParseAddress(text);
   if (!address.empty()) AddName(names, kAddress, address);

@@ -610,6 +610,8 @@ TEST(CertificateChain, ConstrainsTheCommonNameOfAClientThatLooksLikeAHost) {
       {"john@example.com", {}},
       {"Example,Inc.", {}},
       {"HOME\\John.O'Neil(7)", {}},
+      {"jos\xC3\xA9.mart\xC3\xADn", {}},
+      {"host/crm.example.com", {}},
       {"crm.partner.example", {}},
       {"crm.example.com", {csInvalidBasicConstraints}},
       {"10.0.0.1", {csInvalidBasicConstraints}},
