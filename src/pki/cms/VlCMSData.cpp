@@ -47,12 +47,17 @@ TVlCMSEncoding RecognizeEncoding(std::string_view start) {
 constexpr bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
 constexpr std::string_view kTypeField = "content-type:", kMessageType = "content-type:application/";
+constexpr std::size_t kLongestType = 100;
 
 // Whether the field names the type. Of other kinds a mail's reader sees another text than the one
-// that is decoded here: of "multipart", what comes behind the first boundary.
+// that is decoded here: of "multipart", what comes behind the first boundary. What is no type, as
+// "application/pkcs7-mime/x", makes the mail a plain text.
 bool IsTypeField(std::string_view start) {
   if (!SameTextAscii(start.substr(0, kTypeField.size()), kTypeField)) return false;
-  if (!SameTextAscii(start, kMessageType)) RaiseFormat();
+  const std::string_view type = start.substr(0, start.find(';'));
+  if (!SameTextAscii(type.substr(0, kMessageType.size()), kMessageType) ||
+      type.find('/', kMessageType.size()) != type.npos || type.size() == kLongestType)
+    RaiseFormat();
   return true;
 }
 
@@ -76,9 +81,10 @@ std::int64_t FindMimeBody(TStream& source, std::int64_t position, bool& hasType)
       if (isHeadEnd) return position;
       // What is no field, or stands behind a lone CR, some readers show as the text of the mail.
       const bool isText = (isInName && (c <= ' ' || c > '~')) || (last == '\r' && c != '\n');
-      if (isText && !hasType) RaiseFormat();
+      // Others take a line to its NUL, and the next ones for the rest of it.
+      if ((isText && !hasType) || c == '\0') RaiseFormat();
       if (c == ':') isInName = false;
-      if (static_cast<unsigned char>(c) > ' ' && field.size() < kMessageType.size()) field += c;
+      if (static_cast<unsigned char>(c) > ' ' && field.size() < kLongestType) field += c;
       if (c != '\r') isLineEmpty = c == '\n';
       last = c;
     }

@@ -129,6 +129,7 @@ TEST(VlCMSSignedData, CountsOnlyWhereAMailShowsIt) {
   for (const std::string fields :
        {"Content-Type: multipart/mixed; boundary=b\r\n",
         "CONTENT-TYPE :\r\n multipart/mixed; boundary=b\r\n",
+        "Content-Type: application/pkcs7-mime/x\r\n",
         "Subject: order\rContent-Type: multipart/mixed; boundary=b\r\n"}) {
     EXPECT_EQ(read(type + fields), seWrongDataFormat) << fields;
     EXPECT_EQ(read(fields + type), seWrongDataFormat) << fields;
@@ -157,7 +158,7 @@ TEST(VlCMSSignedData, IsAllThatAMailWithoutATypeHolds) {
     EXPECT_EQ(read("", body), seWrongDataFormat) << body;
   for (const std::string& fields :
        {order, order + type, "Pay 900: Eve\r\n" + type, "\rAttention: pay 900\r\n" + type,
-        "Subject: order\r" + type, "Content- " + type})
+        "Subject: order\r" + type, "Content- " + type, "Subject: " + std::string(1, '\0') + type})
     EXPECT_EQ(read(fields, message), seWrongDataFormat) << fields;
 }
 
