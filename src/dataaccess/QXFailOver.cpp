@@ -31,9 +31,9 @@ class TFlagged {
 
 void TQXConnection::ProcessError(const std::exception& error, void* context) {
   if (inProcessError_ || !OnError) return;
-  bool retry = false;
   for (std::int32_t retryCount = 0;; ++retryCount) {
     const TFlagged flagged(inProcessError_);
+    bool retry = retryCount > 0 && OnError;  // or nobody could end it
     bool failOver = false;
     std::uint8_t mode = 0;
     OnError(error, context, retry, failOver, retryCount, mode);

@@ -158,5 +158,16 @@ TEST(Connection, AsksWhetherToReconnect) {
   }
 }
 
+TEST(Connection, GivesUpWhenAHookThatWantedToRetryIsGone) {
+  TLog log;
+  TLostConnection connection(log, 9);
+  connection.OnError = [&](auto&&, auto&&, bool& retry, auto&&...) {
+    retry = true;
+    connection.OnError = nullptr;
+  };
+  connection.ProcessError(Exception("lost"));
+  EXPECT_EQ(log, "disconnect connect lost ");
+}
+
 }  // namespace
 }  // namespace vornask
