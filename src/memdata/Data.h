@@ -3,8 +3,8 @@
 // set of the data-access core fetches them.
 //
 // Life: created, prepared (if wanted), open, closed, unprepared. Columns described by the driver
-// last until the data set is neither open nor prepared, or opened again with others. One thread
-// uses a data set at a time.
+// last until the data set is neither open nor prepared, or is opened with others; a driver that
+// can't tell describes them anew each time. One thread uses a data set at a time.
 #pragma once
 
 #include <cstddef>
