@@ -20,9 +20,13 @@ bool IsUsable(TQXVio& vio) {
   }
 }
 
-// It has changed or gone since: only the pool still holds the copy, and nobody will ask for it.
-bool HasLostItsStorage(const std::shared_ptr<TVlConnectionPool>& pool) {
-  return pool->GetParameters().Storage.use_count() == 1;
+// It has changed or gone since: only pools still hold the copy, and nobody will ask for them.
+bool HasLostItsStorage(const TVlConnectionPool& pool,
+                       const std::vector<std::shared_ptr<TVlConnectionPool>>& pools) {
+  const auto& storage = pool.GetParameters().Storage;
+  return storage && storage.use_count() == std::ranges::count_if(pools, [&](const auto& other) {
+                      return other->GetParameters().Storage == storage;
+                    });
 }
 
 }  // namespace
@@ -105,7 +109,7 @@ TVlConnectionPoolManager& TVlConnectionPoolManager::Instance() {
 
 TVlConnectionPoolManager::TPoolPtr TVlConnectionPoolManager::FindPool(
     const TVlSecureConnectionParameters& parameters) {
-  TPoolPtr dropped;  // closes its connections without the lock
+  std::vector<TPoolPtr> pools;  // those that are dropped close their connections without the lock
   const std::lock_guard guard(lock_);
   const auto found = std::find_if(pools_.begin(), pools_.end(), [&](const TPoolPtr& pool) {
     return pool->GetParameters() == parameters;
@@ -114,12 +118,9 @@ TVlConnectionPoolManager::TPoolPtr TVlConnectionPoolManager::FindPool(
     std::rotate(found, found + 1, pools_.end());
     return pools_.back();
   }
-  auto last = std::find_if(pools_.begin(), pools_.end(), HasLostItsStorage);
-  if (last == pools_.end() && pools_.size() == kMaxPools) last = pools_.begin();
-  if (last != pools_.end()) {
-    dropped = std::move(*last);
-    pools_.erase(last);
-  }
+  pools = pools_;
+  std::erase_if(pools_, [&](const TPoolPtr& pool) { return HasLostItsStorage(*pool, pools); });
+  if (pools_.size() == kMaxPools) pools_.erase(pools_.begin());
   return pools_.emplace_back(std::make_shared<TVlConnectionPool>(parameters));
 }
 

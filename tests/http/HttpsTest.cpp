@@ -90,8 +90,10 @@ TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
 }
 
 TEST(Https, PooledConnectionsAreSharedWhileTheStorageHoldsTheSame) {
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
-  server.HasOneThread = true;  // what nobody can use any more must not stay open
+  const auto answer = [](const std::string&) { return THttpServer::Ok("secret"); };
+  THttpServer server(answer, Now()), other(answer, Now());
+  // What nobody can use any more must not stay open.
+  server.HasOneThread = other.HasOneThread = true;
   const TCertificatePtr own = server.GetStorage().GetCertificates().FindItem("own");
   const auto makeKey = [] {
     return std::make_shared<const TVlKey>(TVlKey::GenerateEC(TVlECName::secp256r1));
@@ -100,6 +102,9 @@ TEST(Https, PooledConnectionsAreSharedWhileTheStorageHoldsTheSame) {
   TVlHttpWebRequest request = Trusting(server);
   request.ConnectionGroupName = "test";
   request.SSLOptions.Storage = &*storage;
+  TVlHttpWebRequest otherRequest = request;
+  otherRequest.RequestUri = other.GetUrl();
+  otherRequest.SSLOptions.TrustServerCertificate = true;
   const std::function<void()> changes[] = {
       [&] { storage->GetCertificates().Add("trusted", own); },
       [&] { storage->GetKeys().Add("key", makeKey()); },
@@ -110,7 +115,10 @@ TEST(Https, PooledConnectionsAreSharedWhileTheStorageHoldsTheSame) {
   for (const auto& change : changes) {
     change();
     ++connections;
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
+      EXPECT_EQ(otherRequest.GetResponse()->ReadAsString(), "secret");
+    }
     EXPECT_EQ(server.GetConnectionCount(), connections);
   }
   storage.emplace();  // another one at the same address
