@@ -33,6 +33,8 @@ class THandler<Result(Parameters...)> {
     const auto running = function_;
     return running ? (*running)(std::forward<Parameters>(arguments)...) : Result();
   }
+  // Another handler, which goes on from here by itself.
+  THandler Clone() const { return function_ ? THandler(*function_) : THandler(); }
 
  private:
   std::shared_ptr<TFunction> function_;

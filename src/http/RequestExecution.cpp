@@ -35,6 +35,7 @@ bool IsClosing(const Exception& error) {
 TRequestExecution::TRequestExecution(const TVlHttpWebRequest& request, TVlCancellationToken* token)
     : request_(request), token_(token) {
   SetAddress(Trim(request.RequestUri));
+  request_.OnGetNextChunkData = request.OnGetNextChunkData.Clone();  // each body is a whole one
   if (!request_.RequestStream) return;
   try {
     streamStart_ = request_.RequestStream->GetPosition();

@@ -83,6 +83,20 @@ TEST(HttpRequest, SendsChunksAndCanRepeatThem) {
   EXPECT_EQ(server.GetRequests().size(), 2u);
 }
 
+TEST(HttpRequest, AsksForAllChunksEachTimeThatItIsSent) {
+  THttpServer server([](const std::string&) { return THttpServer::Ok(""); });
+  TVlHttpWebRequest request(server.GetUrl());
+  request.Method = TVlRequestMethod::rmPUT;
+  request.SendChunked = true;
+  request.OnGetNextChunkData = [isSent = false](TVlHttpWebRequest&) mutable {
+    return AsBytes(std::exchange(isSent, true) ? "" : "hello");
+  };
+  for (int i = 0; i < 2; ++i) {
+    request.GetResponse();
+    EXPECT_TRUE(server.GetRequests().back().ends_with("\r\n\r\n5\r\nhello\r\n0\r\n\r\n"));
+  }
+}
+
 TEST(HttpRequest, RefusesWhatNoServerWouldUnderstand) {
   const auto messageOf = [](const std::function<void(TVlHttpWebRequest&)>& prepare) {
     TVlHttpWebRequest request("http://127.0.0.1:1/");
