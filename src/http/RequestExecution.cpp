@@ -195,8 +195,8 @@ void TRequestExecution::SetCookie(const std::string& cookie) {
   const auto isSame = [&](const std::string& other) {
     return std::string_view(other).substr(0, other.find('=')) == name;
   };
-  std::erase_if(request_.Cookies, isSame);
-  if (request_.Cookies.size() < kMaxCookies) request_.Cookies.push_back(cookie);
+  if (std::erase_if(request_.Cookies, isSame) > 0 || request_.Cookies.size() < kMaxCookies)
+    request_.Cookies.push_back(cookie);
 }
 
 void TRequestExecution::MakeBodiless() {
