@@ -166,6 +166,8 @@ TEST(Https, ForkedProcessesShareNoConnection) {
   auto own = unpooled.GetResponse();
   auto lent = request.GetResponse();
   ASSERT_TRUE(get());  // on another connection, which is idle now
+  // The address sanitizer's allocator stays locked if a thread of the server is using it just then.
+  std::this_thread::sleep_for(100ms);
   const pid_t child = ::fork();
   if (child == 0) {
     ::alarm(60);
