@@ -41,7 +41,8 @@ void CopyBlock(const Char* text, Target* out) {
   std::memcpy(out, &result, sizeof result);
 }
 
-// Up to the first character that isn't ASCII, which it answers.
+// Up to the first character that isn't ASCII, which it answers. That one seldom stands alone, so
+// that its callers convert a whole block one by one before they try again.
 template <class Char, class Target>
 const Char* CopyAscii(const Char* text, const Char* end, Target*& out) {
   const Char* const start = text;
@@ -59,64 +60,81 @@ const Char* CopyAscii(const Char* text, const Char* end, Target*& out) {
   return text;
 }
 
-// Reads one character that isn't ASCII. An ill-formed sequence gives kInvalid and is left behind up
-// to the byte that broke it, so that each of them yields one replacement.
+// Reads one character. An ill-formed sequence gives kInvalid and is left behind up to the byte that
+// broke it, so that each of them yields one replacement.
 char32_t DecodeUtf8(const char*& text, const char* end) {
   const auto lead = static_cast<std::uint8_t>(*text++);
-  int rest = 0;
-  // The range of the second byte excludes overlong forms, surrogates and codes above U+10FFFF.
-  std::uint8_t low = 0x80, high = 0xBF;
-  if (lead >= 0xC2 && lead <= 0xDF) {
-    rest = 1;
-  } else if ((lead & 0xF0) == 0xE0) {
-    rest = 2;
-    if (lead == 0xE0) low = 0xA0;
-    if (lead == 0xED) high = 0x9F;
-  } else if (lead >= 0xF0 && lead <= 0xF4) {
-    rest = 3;
-    if (lead == 0xF0) low = 0x90;
-    if (lead == 0xF4) high = 0x8F;
-  } else {
-    return kInvalid;
-  }
-  char32_t code = lead & (0x3F >> rest);
-  for (; rest > 0; --rest, low = 0x80, high = 0xBF) {
-    if (text == end) return kInvalid;
+  if (lead < 0x80) return lead;
+  char32_t code = 0;
+  const auto takeNext = [&](std::uint8_t low = 0x80, std::uint8_t high = 0xBF) {
+    if (text == end) return false;
     const auto byte = static_cast<std::uint8_t>(*text);
-    if (byte < low || byte > high) return kInvalid;
+    if (byte < low || byte > high) return false;
     code = code << 6 | (byte & 0x3F);
     ++text;
+    return true;
+  };
+  // The range of the second byte excludes overlong forms, surrogates and codes above U+10FFFF.
+  bool isValid = false;
+  if (lead >= 0xC2 && lead <= 0xDF) {
+    code = lead & 0x1F;
+    isValid = takeNext();
+  } else if ((lead & 0xF0) == 0xE0) {
+    code = lead & 0x0F;
+    isValid = takeNext(lead == 0xE0 ? 0xA0 : 0x80, lead == 0xED ? 0x9F : 0xBF) && takeNext();
+  } else if (lead >= 0xF0 && lead <= 0xF4) {
+    code = lead & 0x07;
+    isValid = takeNext(lead == 0xF0 ? 0x90 : 0x80, lead == 0xF4 ? 0x8F : 0xBF) && takeNext() &&
+              takeNext();
   }
-  return code;
+  return isValid ? code : kInvalid;
 }
 
 void EncodeUtf8(char32_t code, char*& out) {
-  if (code < 0x800) {
-    *out++ = static_cast<char>(0xC0 | code >> 6);
+  const auto put = [&](char32_t byte) { *out++ = static_cast<char>(byte); };
+  const auto putRest = [&](int shift) { put(0x80 | (code >> shift & 0x3F)); };
+  if (code < 0x80) {
+    put(code);
+  } else if (code < 0x800) {
+    put(0xC0 | code >> 6);
+    putRest(0);
+  } else if (code < 0x10000) {
+    put(0xE0 | code >> 12);
+    putRest(6);
+    putRest(0);
   } else {
-    if (code < 0x10000) {
-      *out++ = static_cast<char>(0xE0 | code >> 12);
-    } else {
-      *out++ = static_cast<char>(0xF0 | code >> 18);
-      *out++ = static_cast<char>(0x80 | (code >> 12 & 0x3F));
-    }
-    *out++ = static_cast<char>(0x80 | (code >> 6 & 0x3F));
+    put(0xF0 | code >> 18);
+    putRest(12);
+    putRest(6);
+    putRest(0);
   }
-  *out++ = static_cast<char>(0x80 | (code & 0x3F));
+}
+
+// Half a pair gives the replacement.
+char32_t DecodeUtf16(const char16_t*& text, const char16_t* end) {
+  const char32_t unit = *text++;
+  if (unit < 0xD800 || unit > 0xDFFF) return unit;
+  if (IsLowSurrogate(unit) || text == end || !IsLowSurrogate(*text)) return kReplacement;
+  return 0x10000 + ((unit - 0xD800) << 10) + (*text++ - 0xDC00u);
+}
+
+void EncodeUtf16(char32_t code, char16_t*& out) {
+  if (code < 0x10000) {
+    *out++ = static_cast<char16_t>(code);
+  } else {
+    *out++ = static_cast<char16_t>(0xD7C0 + (code >> 10));
+    *out++ = static_cast<char16_t>(0xDC00 + (code & 0x3FF));
+  }
 }
 
 char16_t* WriteUtf16(std::string_view text, char16_t* out, char16_t replacement) {
   const char* from = text.data();
   const char* const end = from + text.size();
   while ((from = CopyAscii(from, end, out)) != end) {
-    const char32_t code = DecodeUtf8(from, end);
-    if (code == kInvalid) {
-      *out++ = replacement;
-    } else if (code < 0x10000) {
-      *out++ = static_cast<char16_t>(code);
-    } else {
-      *out++ = static_cast<char16_t>(0xD7C0 + (code >> 10));
-      *out++ = static_cast<char16_t>(0xDC00 + (code & 0x3FF));
+    const char* const stop = from + std::min(end - from, kBlock);
+    while (from < stop) {
+      const char32_t code = DecodeUtf8(from, end);
+      EncodeUtf16(code == kInvalid ? replacement : code, out);
     }
   }
   return out;
@@ -168,12 +186,8 @@ char* WriteUtf8(std::u16string_view text, char* out) {
   const char16_t* from = text.data();
   const char16_t* const end = from + text.size();
   while ((from = CopyAscii(from, end, out)) != end) {
-    char32_t code = *from++;
-    if (IsHighSurrogate(code) && from != end && IsLowSurrogate(*from))
-      code = 0x10000 + ((code - 0xD800) << 10) + (*from++ - 0xDC00u);
-    else if (IsHighSurrogate(code) || IsLowSurrogate(code))
-      code = kReplacement;
-    EncodeUtf8(code, out);
+    const char16_t* const stop = from + std::min(end - from, kBlock);
+    while (from < stop) EncodeUtf8(DecodeUtf16(from, end), out);
   }
   return out;
 }
@@ -194,8 +208,6 @@ bool IsUtf8(std::string_view text) {
   while (next != end) {
     if (end - next >= kBlock && IsAsciiBlock(next))
       next += kBlock;
-    else if (static_cast<std::uint8_t>(*next) < 0x80)
-      ++next;
     else if (DecodeUtf8(next, end) == kInvalid)
       return false;
   }
@@ -221,8 +233,7 @@ char32_t GetUtf32Char(std::string_view text, int position, int& length) {
         "String index out of range (%d).  Must be >= %d and <= %d", position, 1, text.size()));
   text.remove_prefix(static_cast<std::size_t>(position) - 1);
   const char* next = text.data();
-  const char32_t code =
-      static_cast<std::uint8_t>(*next) < 0x80 ? *next++ : DecodeUtf8(next, next + text.size());
+  const char32_t code = DecodeUtf8(next, next + text.size());
   length = static_cast<int>(next - text.data());
   return code == kInvalid ? kReplacement : code;
 }
