@@ -191,12 +191,20 @@ class CodePageEncoding : public Encoding {
   TBytes GetWideBytes(std::u16string_view text) const override {
     TConversion conversion(charset_, kUtf16);
     CheckOpen(conversion);
-    const TBytes source = Unicode().GetWideBytes(text);
-    // The question mark takes the same way, since not every code page has it at 0x3F.
-    for (auto rest = conversion.Feed(source); !rest.empty(); rest = conversion.Feed(rest)) {
+    // Beyond a character that the code page lacks, the C library converts thousands for nothing. So
+    // it gets few behind each such character, and then ever more.
+    std::size_t atOnce = text.size();
+    do {
+      const TBytes source = Unicode().GetWideBytes(TruncateUtf16(text, atOnce));
+      const auto rest = conversion.Feed(source);
+      text.remove_prefix((source.size() - rest.size()) / 2);
+      atOnce *= 2;
+      if (rest.empty()) continue;
+      // The question mark takes the same way, since not every code page has it at 0x3F.
       conversion.Feed(AsBytes({"?\0", 2}));
-      rest = rest.subspan(2);
-    }
+      text.remove_prefix(1);
+      atOnce = 32;
+    } while (!text.empty());
     return std::move(conversion.Flush());
   }
   std::u16string GetWideString(std::span<const std::uint8_t> bytes) const override {

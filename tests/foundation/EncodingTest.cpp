@@ -24,6 +24,9 @@ TEST(Encoding, ReadsAndWritesCodePagesAsPythonAndIconvDo) {
 TEST(Encoding, WhatAnEncodingLacksBecomesAQuestionMark) {
   const Encoding& western = Encoding::GetEncoding(1252);
   EXPECT_EQ(western.GetString(western.GetAnsiBytes("a€ж😀b")), "a€???b");
+  const std::string word(1000, 'a');
+  EXPECT_EQ(western.GetString(western.GetAnsiBytes(word + "ж" + word + "ж")),
+            word + "?" + word + "?");
   const Encoding& ebcdic = Encoding::GetEncoding(500);
   EXPECT_EQ(ebcdic.GetString(ebcdic.GetWideBytes(u"aжb")), "a?b");
   const Encoding& japanese = Encoding::GetEncoding(932);
