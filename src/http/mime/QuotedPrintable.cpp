@@ -1,8 +1,8 @@
 #include "http/mime/QuotedPrintable.h"
 
+#include <charconv>
 #include <optional>
 
-#include "foundation/Hex.h"
 #include "foundation/OperationExceptions.h"
 
 namespace vornask {
@@ -13,7 +13,10 @@ constexpr int kFullLine = 73;  // an escape and "=" still fit into 76 characters
 bool IsLineEnd(std::uint8_t byte) { return byte == '\r' || byte == '\n'; }
 bool IsVisible(std::uint8_t byte) { return byte > ' ' && byte < 0x7F; }
 
-std::string Escape(std::uint8_t byte) { return '=' + BinToHex({&byte, 1}); }
+std::string Escape(std::uint8_t byte) {
+  constexpr std::string_view kDigits = "0123456789ABCDEF";
+  return {'=', kDigits[byte >> 4], kDigits[byte & 0x0F]};
+}
 
 // What follows a "=".
 struct TEscape {
@@ -26,10 +29,10 @@ TEscape ReadEscape(TByteView rest) {
   if (!rest.empty() && rest[0] == '\n') return {.Length = 1, .IsLineBreak = true};
   if (rest.size() < 2) return {};
   if (rest[0] == '\r' && rest[1] == '\n') return {.Length = 2, .IsLineBreak = true};
-  const std::string_view digits = AsText(rest.first(2));
-  if (digits.find_first_not_of("0123456789ABCDEFabcdef") != std::string_view::npos)
-    return {.Length = 2};
-  return {.Length = 2, .Byte = HexToBytes(digits)[0]};
+  const char* const digits = AsText(rest).data();
+  std::uint8_t byte = 0;
+  if (std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2) return {.Length = 2};
+  return {.Length = 2, .Byte = byte};
 }
 
 }  // namespace

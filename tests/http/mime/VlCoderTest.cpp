@@ -61,7 +61,7 @@ TEST(VlCoder, ReadsWhatOtherProgramsWrite) {
   // The blanks at the end of its lines are gone.
   EXPECT_EQ(TVlCoderUUE().DecodeString("begin 644 zeros\n&80\n&80\n\nend\n"),
             std::string("a\0\0\0\0\0a\0\0\0\0\0", 12));
-  EXPECT_EQ(TVlCoderQuotedPrintable().DecodeString("a=3Db =\nc=20\r\nd=zz"), "a=b c \r\nd=zz");
+  EXPECT_EQ(TVlCoderQuotedPrintable().DecodeString("a=3Db =\nc=20\r\nd=4z"), "a=b c \r\nd=4z");
   TVlBinHex4Coder binHex;
   const std::string text = "hello aaaaaaaaaa \x90\x90 world\x01\n";
   EXPECT_EQ(
