@@ -43,7 +43,8 @@ class TMemoryStream : public TStream {
   std::int64_t Seek(std::int64_t offset, TSeekOrigin origin) override;
   void SetSize(std::int64_t size) override;
 
-  std::span<const std::uint8_t> Bytes() const { return bytes_; }
+  std::span<const std::uint8_t> Bytes() const& { return bytes_; }
+  std::vector<std::uint8_t> Bytes() && { return std::move(bytes_); }
 
  private:
   std::vector<std::uint8_t> bytes_;

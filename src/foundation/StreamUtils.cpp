@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <span>
+#include <utility>
 
 namespace vornask {
 namespace {
@@ -17,8 +18,7 @@ void SkipLineFeed(TStream& stream) {
 TBytes WriteToBytes(const std::function<void(TStream&)>& write) {
   TMemoryStream target;
   write(target);
-  const auto bytes = target.Bytes();
-  return TBytes(bytes.begin(), bytes.end());
+  return std::move(target).Bytes();
 }
 
 void TStreamUtils::WriteLine(TStream& stream, std::string_view text) {
@@ -31,7 +31,9 @@ bool TStreamUtils::ReadLine(TStream& stream, std::string& line, std::size_t maxL
   line.clear();
   std::array<std::uint8_t, 16384> buffer;
   while (line.size() < maxLength) {
-    const std::size_t wanted = std::min(maxLength - line.size(), buffer.size());
+    // Few lines are longer, and what lies behind one is read for nothing.
+    const std::size_t atOnce = line.empty() ? 1024 : buffer.size();
+    const std::size_t wanted = std::min(maxLength - line.size(), atOnce);
     const std::size_t count = stream.Read(std::span(buffer).first(wanted));
     if (count == 0) break;
     const auto end = buffer.begin() + static_cast<std::ptrdiff_t>(count);

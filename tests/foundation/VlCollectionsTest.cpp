@@ -62,7 +62,7 @@ TEST(VlPersistentObjectList, OwnsItsItemsAndCopiesThem) {
 
 TEST(StreamUtils, ReadsLinesWithAnyEnd) {
   TMemoryStream stream;
-  const std::string longLine(16383, 'x');  // its CR LF lies across two reads
+  const std::string longLine(1024 + 16383, 'x');  // its CR LF lies across two reads
   TStreamUtils::WriteLine(stream, longLine + "\r");
   TStreamUtils::WriteLine(stream, "ab\rcd");
   stream.WriteBuffer(std::vector<std::uint8_t>{'\r', 'e'});
