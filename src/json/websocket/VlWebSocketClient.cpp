@@ -87,10 +87,11 @@ void TVlWebSocketClient::Open(TVlCancellationToken* token, bool isReconnect) {
     connecting_ = cancel;
     settings = settings_;
     previous = std::exchange(connection_, nullptr);
+    if (previous) Retire(previous);
     upgrade_ = nullptr;
   }
   try {
-    if (previous) Retire(std::move(previous));
+    if (previous) Disconnect(*previous);
     queue_.Start();
     BeforeConnect();
     const TCancellationGuard forward(token, [&] { cancel->Cancel(); });
@@ -145,9 +146,9 @@ void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSett
   WakeInterval();
 }
 
-// The caller may be the connection's own thread, which can't wait for its own end.
+// The caller may be the connection's own thread, which can't wait for its own end. He holds the
+// lock, so that a destructor finds either the connection or this event, and waits for that thread.
 void TVlWebSocketClient::Retire(TConnectionPtr connection) {
-  Disconnect(*connection);
   std::shared_ptr<void> keeper(
       nullptr, [connection = std::move(connection)](void*) { connection->StopReceiving(); });
   events_->Notify(TVlEventCallMode::ecAsynchronous, this, [keeper = std::move(keeper)] {});
