@@ -207,9 +207,9 @@ void TSecureStream::StartEvents() {
   const bool isDirect = callMode_ != TVlEventCallMode::ecAsynchronous;
   if (!isDirect && !events_) events_ = TAsyncEvents::Shared();
   SetAsyncReceive([this, isDirect] {
+    if (isDirect) return RunEvent();
     // The first call comes whether or not there is anything.
     if (GetConnected() && !WaitForData(TDeadline::After(0ms))) return true;
-    if (isDirect) return RunEvent();
     // Nothing is received until the event is over: a slow owner slows the peer down, too.
     events_->Notify(callMode_, this, [this] {
       if (RunEvent()) StartEvents();
@@ -229,13 +229,12 @@ void TSecureStream::StopEvents(TCustomSecureConnection& connection) noexcept {
   --stopsOfEvents_;
 }
 
-// Whether others may follow. An end is told once.
+// Whether others may follow. What woke it may have been read meanwhile.
 bool TSecureStream::RunEvent() noexcept {
   try {
     const auto connection = UseConnection();
-    const bool isEnd = !GetConnected() && GetAvailable() == 0;
-    CallOnAsyncReceive();
-    return onAsyncReceive_ && !isEnd && !connection->IsDone() && stopsOfEvents_ == 0;
+    if (connection->TakeNews()) CallOnAsyncReceive();
+    return onAsyncReceive_ && !connection->IsDone() && stopsOfEvents_ == 0;
   } catch (const std::exception&) {
     if (const auto connection = GetConnection()) connection->Close(std::current_exception());
     return false;

@@ -1,5 +1,6 @@
 #include "tls/VlSecureSocket.h"
 
+#include <chrono>
 #include <utility>
 
 #include "net/Socket.h"
@@ -8,6 +9,8 @@
 
 namespace vornask {
 namespace {
+
+using namespace std::chrono_literals;
 
 // The caller's functions as a transport.
 class TCallerVio final : public TQXVio {
@@ -76,7 +79,7 @@ void TCustomSecureConnection::SetTimeout(int seconds) {
 void TCustomSecureConnection::Open(TVlCancellationToken* token) {
   const TDeadline deadline = NextDeadline();
   ConnectTransport(deadline, token);
-  isOpen_ = true;
+  isOpen_ = owesEnd_ = true;
   if (isSecure_) StartSession(deadline, token);
 }
 
@@ -129,10 +132,15 @@ void TCustomSecureConnection::Send(TByteView data) {
 
 std::size_t TCustomSecureConnection::Receive(std::span<std::uint8_t> target) {
   TSecureController* const controller = GetController();
-  const std::size_t count =
-      controller ? controller->Read(target, NextDeadline()) : vio_->ReadNoWait(target);
+  std::size_t count = 0;
+  try {
+    count = controller ? controller->Read(target, NextDeadline()) : vio_->ReadNoWait(target);
+  } catch (const std::exception&) {
+    if (!GetConnected()) owesEnd_ = false;  // he knows it by the error
+    throw;
+  }
   if (count == 0 && isClosed_) throw SocketException(sSocketNotConnected);
-  if (count == 0 && !target.empty()) isReadToEnd_ = true;
+  if (count == 0 && !target.empty()) owesEnd_ = false;
   return count;
 }
 
@@ -144,6 +152,12 @@ bool TCustomSecureConnection::WaitForData(const TDeadline& deadline) {
 bool TCustomSecureConnection::GetConnected() const {
   const TSecureController* const controller = GetController();
   return controller ? controller->GetConnected() : vio_->GetConnected();
+}
+
+bool TCustomSecureConnection::TakeNews() {
+  if (GetConnected()) return owesEnd_ && WaitForData(TDeadline::After(0ms));
+  const TSecureController* const controller = GetController();
+  return (controller && controller->GetAvailable() != 0) || owesEnd_.exchange(false);
 }
 
 void TCustomSecureConnection::SetAsyncReceive(std::function<bool()> onReadable) {

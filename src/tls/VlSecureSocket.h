@@ -43,8 +43,9 @@ class TCustomSecureConnection {
   std::size_t Receive(std::span<std::uint8_t> target);
   bool WaitForData(const TDeadline& deadline);  // false also at the end of a session
   bool GetConnected() const;                    // as of the last read
-  // Whether this side has closed it, or has read the end that the peer made.
-  bool IsDone() const { return isClosed_ || isReadToEnd_; }
+  // For whoever tells the owner: whether there is data, or an end that he didn't know until now.
+  bool TakeNews();
+  bool IsDone() const { return isClosed_ || !owesEnd_; }  // there is nothing more to tell
   // As TQXVio describes it.
   void SetAsyncReceive(std::function<bool()> onReadable);
 
@@ -69,7 +70,7 @@ class TCustomSecureConnection {
 
   const std::shared_ptr<TQXVio> vio_;
   TVlSecurityOptions options_;
-  std::atomic<bool> isSecure_ = false, isOpen_ = false, isClosed_ = false, isReadToEnd_ = false;
+  std::atomic<bool> isSecure_ = false, isOpen_ = false, isClosed_ = false, owesEnd_ = false;
   std::atomic<int> timeout_ = 0;
   mutable std::mutex lock_;  // guards the pointer, which is set once
   std::unique_ptr<TSecureController> controller_;

@@ -121,5 +121,50 @@ TEST(SecureStream, GoesOnReceivingWhenTheFirstCallBringsNothing) {
   EXPECT_TRUE(vio->GoesOn);
 }
 
+// Has a byte to read, or its end alone, or an error.
+class TShortVio final : public TEndlessVio {
+ public:
+  enum TContent { Byte, End, Error };
+  explicit TShortVio(TContent content) : content_(content) {}
+
+  std::size_t ReadNoWait(std::span<std::uint8_t>) override {
+    isRead_ = true;
+    if (content_ == Error) throw SocketException("broken");
+    return content_ == Byte ? 1 : 0;
+  }
+  bool WaitForData(const TDeadline&) override { return content_ != Byte || !isRead_; }
+  bool GetConnected() const override { return content_ != Error || !isRead_; }
+  void SetAsyncReceive(std::function<bool()> onReadable) override {
+    if (onReadable) onReadable();
+  }
+
+ private:
+  const TContent content_;
+  bool isRead_ = false;
+};
+
+// Each start of the events, by the first handler and behind it, finds the same.
+TEST(SecureStream, TellsNothingTwice) {
+  for (const auto content : {TShortVio::Byte, TShortVio::End, TShortVio::Error}) {
+    int calls = 0;
+    TVlSSLServerConnection stream(std::make_shared<TShortVio>(content));
+    stream.SetOnAsyncReceive([&] {
+      stream.SetOnAsyncReceive([&] {
+        ++calls;
+        std::uint8_t byte = 0;
+        stream.ReadNoWait({&byte, 1});
+      });
+    });
+    stream.Connect();
+    for (int i = 0; i < 2; ++i) {  // both handlers
+      std::promise<void> last;
+      TAsyncEvents::Shared()->Notify(TVlEventCallMode::ecAsynchronous, &last,
+                                     [&] { last.set_value(); });
+      last.get_future().wait();
+    }
+    EXPECT_EQ(calls, 1) << content;
+  }
+}
+
 }  // namespace
 }  // namespace vornask
