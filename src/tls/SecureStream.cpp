@@ -197,9 +197,10 @@ void TSecureStream::SetEventsCallMode(TVlEventCallMode mode) {
 }
 
 void TSecureStream::SetOnAsyncReceive(THandler<void()> event) {
-  if (const auto connection = GetConnection()) StopEvents(*connection);
+  const auto connection = GetConnection();
+  if (connection) StopEvents(*connection);
   onAsyncReceive_ = std::move(event);
-  if (GetConnected() || GetAvailable() != 0) StartEvents();
+  if (connection && !connection->IsDone()) StartEvents();
 }
 
 void TSecureStream::StartEvents() {

@@ -220,22 +220,28 @@ TEST_F(VlSSLClient, TellsItsOwnerWhatArrives) {
 }
 
 TEST_F(VlSSLClient, TellsItsOwnerOfAllThatAServerSentBeforeItLeft) {
+  const std::string answer = "HTTP/1.0 200 OK\r\n\r\nIt works\n";
   for (const TVlEventCallMode mode :
        {TVlEventCallMode::ecAsynchronous, TVlEventCallMode::ecDirectly}) {
-    std::promise<void> received;
-    std::string text;
-    TVlSSLClient client;
-    client.SetEventsCallMode(mode);
-    ConnectSecurely(client);
-    client.Write(AsBytes("GET /\r\n\r\n"));
-    std::this_thread::sleep_for(50ms);  // answer and farewell have come
-    client.SetOnAsyncReceive([&] {
-      TBytes part(3);
-      part.resize(client.ReadNoWait(part));
-      text.append(part.begin(), part.end());
-      if (text.ends_with("works\n")) received.set_value();
-    });
-    EXPECT_EQ(received.get_future().wait_for(20s), std::future_status::ready) << text;
+    for (const std::size_t known : {std::size_t{0}, answer.size()}) {  // and only the end is left
+      std::promise<std::string> received;
+      TVlSSLClient client;
+      client.SetEventsCallMode(mode);
+      ConnectSecurely(client);
+      client.Write(AsBytes("GET /\r\n\r\n"));
+      std::this_thread::sleep_for(50ms);  // answer and farewell have come
+      TBytes text(known);
+      client.ReadFull(text);
+      client.SetOnAsyncReceive([&] {
+        TBytes part(3);
+        part.resize(client.ReadNoWait(part));
+        text.insert(text.end(), part.begin(), part.end());
+        if (part.empty()) received.set_value({text.begin(), text.end()});
+      });
+      auto result = received.get_future();
+      ASSERT_EQ(result.wait_for(20s), std::future_status::ready);
+      EXPECT_EQ(result.get(), answer);
+    }
   }
 }
 
