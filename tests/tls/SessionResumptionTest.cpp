@@ -138,6 +138,11 @@ TEST_P(SessionResumption, IsForWhoTrustsTheSameCertificates) {
   EXPECT_EQ(Connect(), TOutcome());
   EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));
 
+  options_.TrustStorageCertificates = true;
+  options_.CACertificateName = "missing";  // nobody, then
+  EXPECT_EQ(Connect().Error, seCertNotTrusted);
+  options_.CACertificateName = "copy";
+
   const TMade expired = MakeCertificate("expired", {.NotAfter = std::chrono::sys_seconds()});
   session_->RemoteChain.Chain.push_back(expired.Import());  // and was accepted all the same
   EXPECT_EQ(Connect(), (TOutcome{.IsResumed = true}));

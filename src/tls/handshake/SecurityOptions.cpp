@@ -8,17 +8,15 @@ namespace {
 
 // Of the certificates themselves: another storage may lie where the last one was.
 TBytes HashTrusted(const TTrustAnchors& trust) {
-  const TCertificatePtr named = trust.CACertificate.value_or(nullptr);
-  if (!named && !trust.TrustedStorage) return {};
+  const auto& named = trust.CACertificate;
+  if (named ? !*named : !trust.TrustedStorage) return {};
   const auto hash = CipherFactory::CreateHash(TVlHashAlgorithm::haSHA2_256);
-  if (named) hash->TransformBlock(named->GetRawData());
-  if (trust.TrustedStorage) {
-    const auto& certificates = trust.TrustedStorage->GetCertificates();
-    for (const std::string& name : certificates.GetNames()) {
-      try {
-        hash->TransformBlock(certificates.ItemByName(name)->GetRawData());
-      } catch (const Exception&) {  // what can't be read isn't trusted either
-      }
+  if (named) return hash->ComputeHash((*named)->GetRawData());
+  const auto& certificates = trust.TrustedStorage->GetCertificates();
+  for (const std::string& name : certificates.GetNames()) {
+    try {
+      hash->TransformBlock(certificates.ItemByName(name)->GetRawData());
+    } catch (const Exception&) {  // what can't be read isn't trusted either
     }
   }
   return hash->TransformFinalBlock({});
