@@ -118,7 +118,9 @@ void TVlWebSocketClient::Start(TWebSocketUpgrade upgrade, const TVlWebSocketSett
   const bool isWatched = settings.HeartBeatOptions.Enabled || settings.WatchDogOptions.Enabled;
   std::unique_lock guard(lock_);
   cancel.ThrowIfCancellationRequested();
-  if (isWatched && !interval_) interval_ = std::make_unique<TVlWSConnectionIntervalThread>(*this);
+  // The destructor has taken its thread away already, and wouldn't wait for another in time.
+  if (isWatched && !interval_ && !isEnding_)
+    interval_ = std::make_unique<TVlWSConnectionIntervalThread>(*this);
   auto opened = std::make_shared<const TWebSocketUpgrade>(std::move(upgrade));
   // Others may end the connection as soon as they see it, and nobody could stop a thread that
   // started only then.
