@@ -66,7 +66,7 @@ std::unique_ptr<TFieldDesc> TData::CreateFieldDesc() const {
 }
 
 void TData::InitFieldDescs() {
-  Assert(!store_->Items.First(), daconsts::sRecordsRemain);  // while they still have their fields
+  Assert(!store_->Items.First(), daconsts::sRecordsRemain);  // before they lose their fields
   InternalInitFieldDescs();
   InitFields();
   store_->Blocks.SetRecordSize(store_->Layout->RecordSize());
@@ -82,7 +82,6 @@ void TData::InternalInitFieldDescs() {
 }
 
 void TData::InitFields() {
-  Assert(!store_->Items.First(), daconsts::sRecordsRemain);
   store_->Layout = std::make_shared<TRecordLayout>();
   store_->Layout->InitFields(store_->Fields);
 }
