@@ -11,6 +11,7 @@
 
 #include "dataaccess/ConnectionParams.h"
 #include "foundation/Exceptions.h"
+#include "foundation/Handler.h"
 #include "foundation/Variant.h"
 
 namespace vornask {
@@ -51,9 +52,9 @@ class TConnectionStringBuilder {
   // For an owner whose users write other values than it has, or that has other defaults than the
   // table. They hold for the nested builder too.
   struct THooks {
-    std::function<std::string(TOption, std::string_view text)> OnBeforeStringToValue;
-    std::function<std::string(TOption, std::string_view text)> OnAfterValueToString;
-    std::function<void(TOption, TVariant& value)> OnGetParamDefault;
+    THandler<std::string(TOption, std::string_view text)> OnBeforeStringToValue;
+    THandler<std::string(TOption, std::string_view text)> OnAfterValueToString;
+    THandler<void(TOption, TVariant& value)> OnGetParamDefault;
   };
   THooks& GetHooks() { return *hooks_; }
 
