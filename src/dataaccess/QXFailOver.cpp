@@ -33,7 +33,7 @@ void TQXConnection::ProcessError(const std::exception& error, void* context) {
   if (inProcessError_ || !OnError) return;
   for (std::int32_t retryCount = 0;; ++retryCount) {
     const TFlagged flagged(inProcessError_);
-    bool retry = retryCount > 0 && OnError;  // or nobody could end it
+    bool retry = retryCount > 0 && OnError;  // a hook that is gone can't end the tries
     bool failOver = false;
     std::uint8_t mode = 0;
     OnError(error, context, retry, failOver, retryCount, mode);
