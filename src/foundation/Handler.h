@@ -17,13 +17,11 @@ class THandler;
 template <class Result, class... Parameters>
 class THandler<Result(Parameters...)> {
   using TFunction = std::function<Result(Parameters...)>;
-  template <class Function>
-  using TUnlessHandler = std::enable_if_t<!std::is_same_v<std::remove_cvref_t<Function>, THandler>>;
 
  public:
   THandler() = default;
-  template <class Function, class = TUnlessHandler<Function>>  // which is copied
-  THandler(Function&& given) {
+  template <class Function>
+  requires(!std::is_same_v<std::remove_cvref_t<Function>, THandler>) THandler(Function&& given) {
     if (TFunction function(std::forward<Function>(given)); function)
       function_ = std::make_shared<TFunction>(std::move(function));
   }
