@@ -198,6 +198,7 @@ void TVlFileStorage::InternalRename(TItemKind kind, std::string_view name, std::
 }
 
 void TVlFileStorage::InternalDeleteStorage() {
+  const TSecretsLock secretsLock(GetFullPath(), ikKey);
   std::error_code ignored;
   for (const TItemKind kind : {ikKey, ikUser, ikCertificate, ikCRL})
     for (const std::string& name : InternalGetNames(kind))

@@ -176,7 +176,7 @@ TEST(VlStorage, ChangesThePasswordForOneAtATime) {
   for (const std::string& name : names) EXPECT_NO_THROW(storage.GetKeys().ItemByName(name)) << name;
 }
 
-TEST(VlStorage, RemovesNoKeyInTheMiddleOfAPasswordChange) {
+TEST(VlStorage, RemovesNothingInTheMiddleOfAPasswordChange) {
   TTemporaryStorage directory;
   for (const char* name : {"a", "b", "c", "d"}) directory.Open("old").GetKeys().Add(name, NewKey());
   TVlFileStorage& storage = directory.Open("old");
@@ -184,7 +184,14 @@ TEST(VlStorage, RemovesNoKeyInTheMiddleOfAPasswordChange) {
   change.wait_for(std::chrono::milliseconds(20));
   TVlFileStorage(directory.GetPath().string()).GetKeys().Remove("a");
   EXPECT_NO_THROW(change.get());
-  EXPECT_EQ(directory.Open("new").GetKeys().GetCount(), 3u);
+  TVlFileStorage& changed = directory.Open("new");
+  EXPECT_EQ(changed.GetKeys().GetCount(), 3u);
+
+  change = std::async(std::launch::async, [&] { changed.ChangePassword("newer"); });
+  change.wait_for(std::chrono::milliseconds(20));
+  TVlFileStorage(directory.GetPath().string()).DeleteStorage();
+  EXPECT_NO_THROW(change.get());
+  EXPECT_FALSE(fs::exists(directory.GetPath()));
 }
 
 TEST(VlStorage, EncryptsAKeyThatIsSetAgainUnderANewPassword) {
