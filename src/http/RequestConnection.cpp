@@ -29,12 +29,8 @@ TProxyOptions GetProxyOptions(const TVlWebProxy& proxy) {
 // item can't be read, so that nobody can tell what the storage stands for.
 bool CopyStorage(TVlSecureConnectionParameters& parameters) {
   TVlStorage* const storage = std::exchange(parameters.SSLOptions.Storage, nullptr);
-  try {
-    if (storage) parameters.Storage = storage->GetReadOnlyCopy();
-    return true;
-  } catch (const Exception&) {
-    return false;
-  }
+  if (storage) parameters.Storage = storage->GetReadOnlyCopy();
+  return !storage || parameters.Storage;
 }
 
 // Null when the proxy asks for a proof, which is there then.

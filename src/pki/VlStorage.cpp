@@ -101,18 +101,24 @@ std::shared_ptr<TVlStorage> TVlStorage::GetReadOnlyCopy() {
   const auto readAll = [](const auto& list) {
     for (auto& entry : list.GetEntries()) list.ReadEntry(entry);
   };
-  readAll(keys_);
-  readAll(certificates_);
-  readAll(crls_);
-  const auto items = [](TVlStorage& storage) {
-    return std::tie(storage.keys_.entries_, storage.certificates_.entries_, storage.crls_.entries_);
+  const auto state = [](TVlStorage& storage) {
+    return std::tie(storage.keys_.entries_, storage.certificates_.entries_, storage.crls_.entries_,
+                    storage.protection_.Password);
   };
-  if (!copy_ || items(*copy_) != items(*this)) {
+  if (!copy_ || state(*copy_) != state(*this)) {
+    isCopyWhole_ = false;
+    try {
+      readAll(certificates_);
+      readAll(crls_);
+      readAll(keys_);
+      isCopyWhole_ = true;
+    } catch (const Exception&) {  // not tried again for each request: a wrong password takes long
+    }
     copy_ = std::make_shared<TVlMemoryStorage>();
     copy_->readOnly_ = true;
-    items(*copy_) = items(*this);
+    state(*copy_) = state(*this);
   }
-  return copy_;
+  return isCopyWhole_ ? copy_ : nullptr;
 }
 
 void TVlStorage::ImportCertificates(TByteView file, std::string_view prefix) {

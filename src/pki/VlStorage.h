@@ -55,7 +55,7 @@ class TVlStorage {
   // and a key can't be read, what that one throws.
   TCertificatePtr WithStoredKey(TCertificatePtr certificate);
   // Its keys, certificates and revocation lists as they are now: the same copy for all who ask
-  // until one of them changes. Throws what an item that can't be read does.
+  // until one of them changes. Null if one can't be read.
   std::shared_ptr<TVlStorage> GetReadOnlyCopy();
   // Adds each certificate of a text, as prefix0, prefix1, ...
   void ImportCertificates(TByteView file, std::string_view prefix);
@@ -88,7 +88,8 @@ class TVlStorage {
   TVlUserList users_{*this};
   TVlCertificateList certificates_{*this};
   TVlCRLList crls_{*this};
-  std::shared_ptr<TVlStorage> copy_;
+  std::shared_ptr<TVlStorage> copy_;  // as GetReadOnlyCopy has made it last
+  bool isCopyWhole_ = false;          // each item could be read
 };
 
 class TVlMemoryStorage final : public TVlStorage {

@@ -231,6 +231,17 @@ TEST(VlStorage, SaysWhyItHasNoKeyForACertificate) {
   EXPECT_TRUE(directory.Open("secret").WithStoredKey(certificate)->GetKey().GetIsPrivate());
 }
 
+TEST(VlStorage, HasACopyOnceItsPasswordIsRight) {
+  TTemporaryStorage directory;
+  directory.Open("right").GetKeys().Add("own", NewKey());
+  TVlFileStorage& storage = directory.Open("wrong");
+  EXPECT_EQ(storage.GetReadOnlyCopy(), nullptr);
+  storage.SetPassword("right");
+  const auto copy = storage.GetReadOnlyCopy();
+  EXPECT_NE(copy, nullptr);
+  EXPECT_EQ(storage.GetReadOnlyCopy(), copy);
+}
+
 TEST(VlStorage, ImportsAllCertificatesOfAText) {
   std::string text;
   for (const char* name : {"one", "two"}) {
