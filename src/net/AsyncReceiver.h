@@ -15,7 +15,7 @@ class TAsyncReceiver {
  public:
   ~TAsyncReceiver() { Set(nullptr, nullptr); }
 
-  // As TQXVio::SetAsyncReceive describes it. Null: the socket is closed.
+  // As TQXVio::SetAsyncReceive describes it. No socket: the connection is closed.
   void Set(std::shared_ptr<const TSocket> socket, std::function<bool()> onReadable);
 
  private:
