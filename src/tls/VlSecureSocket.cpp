@@ -164,15 +164,13 @@ void TCustomSecureConnection::SetAsyncReceive(std::function<bool()> onReadable) 
   TSecureController* const controller = GetController();
   if (!controller || !onReadable) return vio_->SetAsyncReceive(std::move(onReadable));
   vio_->SetAsyncReceive([controller, onReadable = std::move(onReadable)] {
-    const bool isOpen = controller->ProcessReceived();
-    if (isOpen && controller->GetAvailable() == 0) return true;  // a part of a record
+    controller->ProcessReceived();
     // What is decrypted already no longer shows on the socket, nor does the end behind it.
-    bool wasData = false;
-    do {
-      wasData = controller->GetAvailable() != 0;
-      if (!onReadable()) return false;
-    } while (controller->GetAvailable() != 0 || (wasData && !controller->GetConnected()));
-    return controller->GetConnected();
+    for (;;) {
+      const bool isOpen = controller->GetConnected(), isEmpty = controller->GetAvailable() == 0;
+      if (isOpen && isEmpty) return true;
+      if (!onReadable() || isEmpty) return false;
+    }
   });
 }
 
