@@ -101,11 +101,10 @@ std::shared_ptr<TVlStorage> TVlStorage::GetReadOnlyCopy() {
   const auto readAll = [](const auto& list) {
     for (auto& entry : list.GetEntries()) list.ReadEntry(entry);
   };
-  const auto state = [](TVlStorage& storage) {
-    return std::tie(storage.keys_.entries_, storage.certificates_.entries_, storage.crls_.entries_,
-                    storage.protection_.Password);
+  const auto items = [](TVlStorage& storage) {
+    return std::tie(storage.keys_.entries_, storage.certificates_.entries_, storage.crls_.entries_);
   };
-  if (!copy_ || state(*copy_) != state(*this)) {
+  if (!copy_ || items(*copy_) != items(*this) || copyPassword_ != protection_.Password) {
     isCopyWhole_ = false;
     try {
       readAll(certificates_);
@@ -116,7 +115,8 @@ std::shared_ptr<TVlStorage> TVlStorage::GetReadOnlyCopy() {
     }
     copy_ = std::make_shared<TVlMemoryStorage>();
     copy_->readOnly_ = true;
-    state(*copy_) = state(*this);
+    items(*copy_) = items(*this);
+    copyPassword_ = protection_.Password;
   }
   return isCopyWhole_ ? copy_ : nullptr;
 }

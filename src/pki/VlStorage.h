@@ -90,6 +90,7 @@ class TVlStorage {
   TVlCRLList crls_{*this};
   std::shared_ptr<TVlStorage> copy_;  // as GetReadOnlyCopy has made it last
   bool isCopyWhole_ = false;          // each item could be read
+  std::string copyPassword_;          // with this one; others may hold the copy for longer than us
 };
 
 class TVlMemoryStorage final : public TVlStorage {
