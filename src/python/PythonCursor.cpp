@@ -204,6 +204,10 @@ void TPythonCursor::ExecuteMany(std::string_view sql,
   RunStatement(sql, [&] {
     TQXCommand& command = RecordSet().GetCommand();
     if (parameterSets.empty() && command.GetParams().Count() == 0) return RunOnce(nullptr);
+    if (parameterSets.empty() && IsQuery()) {  // it has a result in any case
+      BindNulls(command.GetParams(), InputSizes, RecordSet().GetMapRules().GetConverterManager());
+      return RunOnce(nullptr);
+    }
     std::int64_t changed = parameterSets.empty() ? 0 : -1;
     std::size_t set = 0;
     try {

@@ -181,4 +181,11 @@ void BindParams(TParamDescs& params, const TPythonSequence& values,
   }
 }
 
+void BindNulls(TParamDescs& params, const TPythonInputSizes& inputSizes,
+               const TConverterManager& converters) {
+  inputSizes.CheckCount(params.Count());
+  for (int i = 0; i < params.Count(); ++i)
+    BindValue(params[i], Py_None, inputSizes.GetInputSize(i), converters);
+}
+
 }  // namespace vornask

@@ -39,5 +39,8 @@ class TPythonInputSizes {
 // isn't of its parameter's type goes through a converter.
 void BindParams(TParamDescs& params, const TPythonSequence& values,
                 const TPythonInputSizes& inputSizes, const TConverterManager& converters);
+// As if each value were None.
+void BindNulls(TParamDescs& params, const TPythonInputSizes& inputSizes,
+               const TConverterManager& converters);
 
 }  // namespace vornask

@@ -335,6 +335,11 @@ class ParameterTest(DatabaseTest):
         self.assertEqual(self.cursor.fetchall(), [(5,)])
         self.assertEqual(self.judge("SELECT count(*) FROM t"), [(6,)])
 
+    def test_executemany_without_sets_runs_a_query_with_nulls(self):
+        query = "SELECT ?, ?"
+        self.assertEqual(self.cursor.execute(query, [2, "x"]).fetchall(), [(2, "x")])
+        self.assertEqual(self.cursor.executemany(query, []).fetchall(), [(None, None)])
+
     def test_reading_a_set_may_change_the_others(self):
         class Clearing(datetime.tzinfo):
             def utcoffset(self, moment):
