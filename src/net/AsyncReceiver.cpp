@@ -18,13 +18,16 @@ void TAsyncReceiver::Set(std::shared_ptr<const TSocket> socket, std::function<bo
   const std::lock_guard setting(settingLock_);
   if (thread_.joinable()) {
     ended_ = true;
-    ::eventfd_write(wake_->Descriptor(), 1);
+    Wake();
     thread_.join();
   }
   next_ = std::move(onReadable);
   if (!next_) return;
-  wake_ = std::make_unique<TSocket>(::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
-  if (wake_->Descriptor() == -1) throw SocketError(sWaitingFailed, errno);
+  {
+    const std::lock_guard guard(wakeLock_);
+    wake_ = std::make_unique<TSocket>(::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+    if (wake_->Descriptor() == -1) throw SocketError(sWaitingFailed, errno);
+  }
   ended_ = false;
   thread_ = std::thread([this, socket = std::move(socket)] {
     runner_ = std::this_thread::get_id();
@@ -34,6 +37,11 @@ void TAsyncReceiver::Set(std::shared_ptr<const TSocket> socket, std::function<bo
     }
     runner_ = std::thread::id();
   });
+}
+
+void TAsyncReceiver::Wake() {
+  const std::lock_guard guard(wakeLock_);
+  if (wake_) ::eventfd_write(wake_->Descriptor(), 1);
 }
 
 void TAsyncReceiver::Run(const TSocket* socket) {
@@ -47,6 +55,7 @@ void TAsyncReceiver::Run(const TSocket* socket) {
     if (isReplaced_) continue;
     if (!goesOn || ended_ || !socket) return;
     while (::poll(waits.data(), waits.size(), -1) == -1 && errno == EINTR) continue;
+    if (eventfd_t count; waits[1].revents != 0) ::eventfd_read(waits[1].fd, &count);
   }
 }
 

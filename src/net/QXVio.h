@@ -56,6 +56,9 @@ class TQXVio {
   // first one, none ends the thread: when this returns, the first one neither runs nor will, unless
   // it is itself the caller.
   virtual void SetAsyncReceive(std::function<bool()> onReadable) = 0;
+  // For a layer above that has read on another thread: has the handler called once more, and
+  // doesn't wait for that. Only sockets do it.
+  virtual void WakeReceiver() {}
 };
 
 // Makes the transport of an HTTP tunnel.

@@ -46,6 +46,7 @@ class TQXVioTcp final : public TQXVio {
   void Close() noexcept override;
   void Disconnect() noexcept override;
   void SetAsyncReceive(std::function<bool()> onReadable) override;
+  void WakeReceiver() override { receiver_.Wake(); }
 
   void ShutdownSocket(int direction);  // as shutdown(2) names it
   void SetSocketOption(int level, int option, int value);

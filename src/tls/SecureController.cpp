@@ -150,6 +150,7 @@ void TSecureController::Write(TByteView data, const TDeadline& deadline) {
     if (isClosed_) ThrowEnd(writeError_);
     if (TrySendData(data)) return;
     if (!isClosed_ && !ReadStep(deadline, seen)) throw EVlError(TVlErrorCode::seTimeoutSession);
+    if (isClosed_ || GetAvailable() != 0) transport_.WakeReceiver();
   }
 }
 

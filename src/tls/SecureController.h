@@ -21,6 +21,7 @@
 
 #include "foundation/Bytes.h"
 #include "foundation/Deadline.h"
+#include "foundation/Handler.h"
 #include "tls/buffers/VlReceiveBuffer.h"
 #include "tls/handshake/HandshakeLayer.h"
 
@@ -31,6 +32,8 @@ struct TSecureTransport {
   std::function<bool(const TDeadline&)> WaitForData;  // false when time is up
   std::function<std::size_t(std::span<std::uint8_t>)> Receive;  // what is there; 0 at the end
   std::function<void()> Close;  // called once, from any thread; ends the others
+  // A Write has read data or the end, which the transport therefore no longer shows.
+  THandler<void()> WakeReceiver = {};
 };
 
 class TSecureController {

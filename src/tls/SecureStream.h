@@ -39,6 +39,8 @@ class TSecureStream : public TQXVio {
 
   // Called when data has arrived, and at the end: on a thread that serves all connections, or
   // directly on the one that receives. There it reads what is available and doesn't wait for more.
+  // The end gets a call of its own, also when it came with the last data. Where no socket carries
+  // the bytes, data that a Write has read along with a handshake is told only with the next.
   void SetOnAsyncReceive(THandler<void()> event);
   void SetEventsCallMode(TVlEventCallMode mode);  // ecAsynchronous unless set; only while closed
   // What OnAsyncReceive throws. True closes the connection with it, so that the next read fails;

@@ -115,7 +115,7 @@ TSecureTransport TCustomSecureConnection::MakeTransport() {
   return {[this](TByteView data) { vio_->Write(data); },
           [this](const TDeadline& deadline) { return vio_->WaitForData(deadline); },
           [this](std::span<std::uint8_t> target) { return vio_->ReadNoWait(target); },
-          [this] { CloseTransport(); }};
+          [this] { CloseTransport(); }, [this] { vio_->WakeReceiver(); }};
 }
 
 TSecureController* TCustomSecureConnection::GetController() const {
@@ -163,13 +163,13 @@ bool TCustomSecureConnection::TakeNews() {
 void TCustomSecureConnection::SetAsyncReceive(std::function<bool()> onReadable) {
   TSecureController* const controller = GetController();
   if (!controller || !onReadable) return vio_->SetAsyncReceive(std::move(onReadable));
-  vio_->SetAsyncReceive([controller, onReadable = std::move(onReadable)] {
+  vio_->SetAsyncReceive([controller, onReadable = std::move(onReadable), isFirst = true]() mutable {
     controller->ProcessReceived();
     // What is decrypted already no longer shows on the socket, nor does the end behind it.
     for (;;) {
       const bool isOpen = controller->GetConnected(), isEmpty = controller->GetAvailable() == 0;
-      if (isOpen && isEmpty) return true;
-      if (!onReadable() || isEmpty) return false;
+      if (!std::exchange(isFirst, false) && isOpen && isEmpty) return true;
+      if (!onReadable() || (!isOpen && isEmpty)) return false;
     }
   });
 }

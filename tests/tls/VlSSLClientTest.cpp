@@ -8,6 +8,7 @@
 
 #include "../pki/TemporaryStorage.h"
 #include "../pki/TestAuthority.h"
+#include "GatheringTransport.h"
 #include "TestServer.h"
 #include "TestSocket.h"
 #include "foundation/OperationExceptions.h"
@@ -249,21 +250,7 @@ TEST_F(VlSSLClient, TellsItsOwnerOfAllThatAServerSentBeforeItLeft) {
 TEST_F(VlSSLClient, TellsItsOwnerOfAnEndThatComesWithTheLastData) {
   TVlCustomTCPServer server;
   server.OnProcessConnection = [&](TQXVioTcp& vio) {
-    TBytes unsent;
-    const auto send = [&] { vio.Write(std::exchange(unsent, {})); };
-    TVlSSLServerConnection session(
-        {[&](TByteView data) { unsent.insert(unsent.end(), data.begin(), data.end()); },
-         [&](std::span<std::uint8_t> target) {
-           send();
-           return vio.ReadNoWait(target);
-         }});
-    session.AssignOptions(server_.Options);
-    session.Connect();
-    session.SetIsSecure(true);
-    session.Write(AsBytes("some text\n"));
-    session.Disconnect();
-    send();
-    vio.Disconnect();
+    SayAndLeave(vio, server_.Options, "some text\n");
   };
   server.Open({.BindAddress = "127.0.0.1"});
   port_ = server.GetPort();

@@ -3,8 +3,10 @@
 #include <thread>
 
 #include "../pki/TestAuthority.h"
+#include "GatheringTransport.h"
 #include "TestServer.h"
 #include "TestSocket.h"
+#include "foundation/Event.h"
 #include "pki/VlCRL.h"
 #include "tls/VlSSLClient.h"
 #include "tls/VlSSLServer.h"
@@ -98,6 +100,38 @@ TEST(VlSSLServerConnection, RunsOverWhatTheCallerHas) {
     client.Write(AsBytes("ping\n"));
     EXPECT_EQ(ReadAll(client), "ping\n");
     server.join();
+  }
+}
+
+// The greeting runs the handshake, and so reads what the client sends together with its Finished.
+TEST(VlSSLServerConnection, TellsItsOwnerWhatAWriteHasRead) {
+  TTestServer settings;
+  settings.Options.AsyncStartTLS = true;
+  TQXVioTcp listener("127.0.0.1", 0, TIPVersion::ivIPv4);
+  listener.Bind();
+  listener.Listen(1);
+  for (int round = 0; round < 10; ++round) {  // the thread for events may be the one that reads
+    TQXVioTcp vio("127.0.0.1", listener.GetLocalPort(), TIPVersion::ivIPv4);
+    vio.Connect(Soon());
+    TEvent isHeard;
+    TVlSSLServerConnection session(listener.Accept());
+    session.AssignOptions(settings.Options);
+    session.SetEventsCallMode(round % 2 == 0 ? TVlEventCallMode::ecAsynchronous
+                                             : TVlEventCallMode::ecDirectly);
+    session.Connect();
+    session.SetIsSecure(true);
+    session.SetOnAsyncReceive([&] {
+      if (ReadLine(session) == "ping\n") isHeard.SetEvent();
+    });
+    std::jthread greeter([&] { session.Write(AsBytes("hello\n")); });
+    TGatheringTransport transport(vio);
+    TVlSSLClient client;
+    client.AssignOptions(TrustingClient({spTls13}));
+    client.InitSecureConnection(transport.GetEvents());
+    client.SetIsSecure(true);
+    client.Write(AsBytes("ping\n"));
+    EXPECT_EQ(ReadLine(client), "hello\n");
+    ASSERT_TRUE(isHeard.WaitFor(20s)) << round;
   }
 }
 
