@@ -1,7 +1,6 @@
 #include "http/RequestExecution.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <thread>
 #include <utility>
 
@@ -16,18 +15,9 @@ namespace {
 
 constexpr std::size_t kMaxCookies = 300;  // browsers keep fewer of a server
 
-bool IsConnectionLoss(const Exception& error) {
-  const auto* const tlsError = dynamic_cast<const EVlError*>(&error);
-  return dynamic_cast<const SocketException*>(&error) ||
-         (tlsError && tlsError->ErrorCode == TVlErrorCode::seConnectionClosed);
-}
-
-// By the peer. A time-out is a loss, too, but the server may still be at work.
-bool IsClosing(const Exception& error) {
-  const auto* const socketError = dynamic_cast<const SocketException*>(&error);
-  if (!socketError) return IsConnectionLoss(error);
-  const int code = socketError->ErrorCode;
-  return code == 0 || code == ECONNRESET || code == EPIPE;
+bool WasAskedForCertificate(const TVlSecureConnection& connection) {
+  const auto session = connection.GetSessionInfo();
+  return session && session->IsCertificateRequested;
 }
 
 }  // namespace
@@ -63,7 +53,7 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::RunAttempts() {
       response = Attempt();
     } catch (const Exception& error) {
       // The server may have closed a kept one at the very moment. There is nothing to wait for.
-      const bool triesAgain = isPooled_ && IsClosing(error) && MayRetry() &&
+      const bool triesAgain = isReplaceable_ && IsClosing(error) && MayRetry() &&
                               (isReused_ || Pause(std::chrono::seconds(retries_)));
       if (!triesAgain) throw;
       continue;
@@ -100,19 +90,21 @@ THeadReader TRequestExecution::GetReader(const TVlUrl& url) const {
 }
 
 std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
-  isPooled_ = isReused_ = false;
+  isReplaceable_ = isReused_ = false;
   request_.BeforeSendRequest(request_);
   const TVlUrl url = GetUrl();
   auto connection = ConnectForRequest(request_, url, token_);
   SecureForRequest(request_, url, *connection);
-  isPooled_ = connection->IsPooled();  // not before: who won't speak TLS now won't in a minute
   isReused_ = connection->IsReused();
-  connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url), proxyProof_)));
+  // Not before: who won't speak TLS now won't in a minute. Nor will he like our certificate then,
+  // or the lack of one, which some refuse only after the handshake and without a word.
+  isReplaceable_ = connection->IsPooled() && (isReused_ || !WasAskedForCertificate(*connection));
   std::exception_ptr failure;
   try {
+    connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url), proxyProof_)));
     SendRequestBody(request_, *connection);
   } catch (const Exception& error) {
-    // Who won't have all of a body may say so and close.
+    // Who won't have a request, or all of its body, may say so and close.
     if (!IsConnectionLoss(error) || !connection->WaitForData(TDeadline::After({}))) throw;
     failure = std::current_exception();
   }

@@ -47,8 +47,8 @@ class TRequestExecution {
   bool triedDigest_ = false;
   std::string proxyProof_;  // what the proxy has asked for
   // The connection of this attempt:
-  bool isPooled_ = false;
-  bool isReused_ = false;  // it has carried others
+  bool isReplaceable_ = false;  // another one is tried if the server closes it
+  bool isReused_ = false;       // it has carried others
 };
 
 }  // namespace vornask

@@ -70,7 +70,8 @@ class TVlHttpWebRequest {
   TDeadline Deadline = TDeadline::Never();  // for all of it, reading the body included
   int MaximumAutomaticRedirections = 50;
   // After 502 to 504 and lost connections of a pool, and answers to OnAuthenticationNeeded. Each
-  // pause is a second longer than the last, so that 10 take about a minute.
+  // pause is a second longer than the last, so that 10 take about a minute. Not after the loss of a
+  // new connection whose server asked for a certificate: that is how some refuse it.
   int MaximumAutomaticReconnections = 10;
   // For https. The name in the URL is the one that the server must prove. Storage, and what the
   // handlers use, must outlive the responses: a server may ask for another handshake at any time.

@@ -3,6 +3,7 @@
 #include <pthread.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <new>
 #include <utility>
 
@@ -28,6 +29,19 @@ void RaiseConnectionLost() {
   throw SocketException(
       "Error on data reading from the connection: \r\n"
       "An existing connection was forcibly closed");
+}
+
+bool IsConnectionLoss(const std::exception& error) {
+  const auto* const tlsError = dynamic_cast<const EVlError*>(&error);
+  return dynamic_cast<const SocketException*>(&error) ||
+         (tlsError && tlsError->ErrorCode == TVlErrorCode::seConnectionClosed);
+}
+
+bool IsClosing(const std::exception& error) {
+  const auto* const socketError = dynamic_cast<const SocketException*>(&error);
+  if (!socketError) return IsConnectionLoss(error);
+  const int code = socketError->ErrorCode;
+  return code == 0 || code == ECONNRESET || code == EPIPE;
 }
 
 unsigned GetForkCount() {

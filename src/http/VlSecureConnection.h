@@ -127,5 +127,8 @@ class TVlSecureConnectionStream final : public TStream {
 };
 
 [[noreturn]] void RaiseConnectionLost();
+bool IsConnectionLoss(const std::exception& error);
+// By the peer. A time-out is a loss, too, but the server may still be at work.
+bool IsClosing(const std::exception& error);
 
 }  // namespace vornask

@@ -266,6 +266,7 @@ void TClientHandshakeLayer::AcceptTls12(const TServerHello& hello, TVlSSLProtoco
     if (offered_->CipherAlgorithm != suite)
       SendAlert(adIllegalParameter, TVlErrorCode::seVerifyEncAlgFailed);
     SessionInfo = *offered_;
+    SessionInfo.IsCertificateRequested = false;
     RemoteCertificate = SessionInfo.RemoteCertificate;
   }
   CheckExtendedMasterSecret();

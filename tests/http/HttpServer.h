@@ -32,10 +32,7 @@ class THttpServer {
     const TBytes certificate = MakeSelfSignedCertificate(
         key, "localhost", now - std::chrono::hours(1), now + std::chrono::hours(1));
     storage_.GetCertificates().Add("own", TVlCertificate::Import(certificate)->WithPrivateKey(key));
-    TVlSSLServerOptions options;
-    options.Storage = &storage_;
-    options.CertNameChain = "own";
-    Open(options, "127.0.0.1");
+    Open(GetTlsOptions(), "127.0.0.1");
   }
   // One answer, after which the connection ends: as if the server had died there.
   explicit THttpServer(std::string answer)
@@ -61,6 +58,12 @@ class THttpServer {
   int GetConnectionCount() const { return connectionCount_; }
 
   TVlStorage& GetStorage() { return storage_; }  // with its certificate
+  TVlSSLServerOptions GetTlsOptions() {          // also for other servers that show it
+    TVlSSLServerOptions options;
+    options.Storage = &storage_;
+    options.CertNameChain = "own";
+    return options;
+  }
 
  private:
   void Open(const TVlSSLServerOptions& options, const std::string& address) {

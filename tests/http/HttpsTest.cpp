@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "../pki/TestAuthority.h"
+#include "../tls/GatheringTransport.h"
 #include "HttpServer.h"
 #include "http/Download.h"
 #include "http/VlConnectionPool.h"
@@ -42,9 +43,13 @@ void Forward(TQXVio& from, TQXVio& to) {
   to.Close();
 }
 
+void ReadHead(TQXVio& vio) {
+  for (std::string head; !head.ends_with("\r\n\r\n");) head += Receive(vio, 1);
+}
+
 // What a proxy does once it was asked for the way to that port, until one of both sides ends.
 void ServeTunnel(TQXVioTcp& vio, int port, const std::string& answer) {
-  for (std::string head; !head.ends_with("\r\n\r\n");) head += Receive(vio, 1);
+  ReadHead(vio);
   Send(vio, answer);
   TQXVioTcp target("127.0.0.1", port, TIPVersion::ivIPv4);
   target.Connect(TDeadline::After(10s));
@@ -132,6 +137,52 @@ TEST(Https, TriesAgainWhenANewPooledConnectionIsClosedWithoutAnAnswer) {
       [&](const std::string&) { return ++requests == 1 ? "" : THttpServer::Ok("secret"); }, Now());
   EXPECT_EQ(Undemanding(server).GetResponse()->ReadAsString(), "secret");
   TVlConnectionPoolManager::Instance().Clear();
+}
+
+// Some servers judge the certificate after the handshake, and just close.
+TEST(Https, TriesAgainOnlyAKeptConnectionWhenTheServerAskedForACertificate) {
+  THttpServer owner([](const std::string&) { return ""; }, Now());
+  TVlSSLServerOptions options = owner.GetTlsOptions();
+  options.IsClientCertificateRequired = true;
+  options.OnClientCertificateValidation = [](auto&, auto, auto& errors) { errors = {}; };
+  for (const auto protocol : {TVlSSLProtocol::spTls12, TVlSSLProtocol::spTls13}) {
+    for (const bool hasCertificate : {false, true}) {
+      std::atomic<int> connections = 0;
+      TVlSSLServer server;
+      server.AfterSessionConnect = [&](TVlSSLServerConnection& session) {
+        if (++connections > 1) return;
+        ReadHead(session);
+        Send(session, THttpServer::Ok("secret"));
+        ReadHead(session);
+      };
+      server.Open({.BindAddress = "127.0.0.1"}, options);
+      TVlHttpWebRequest request = Undemanding(owner);
+      request.RequestUri = Format("https://127.0.0.1:%d/", server.GetPort());
+      request.MaximumAutomaticReconnections = 2;
+      request.SSLOptions.Protocols = {protocol};
+      request.SSLOptions.Storage = &owner.GetStorage();
+      request.SSLOptions.ClientCertificateName = hasCertificate ? "own" : "";
+      EXPECT_EQ(request.GetResponse()->ReadAsString(), "secret");
+      EXPECT_THROW(request.GetResponse(), Exception);
+      EXPECT_EQ(connections, 2);
+    }
+  }
+  TVlConnectionPoolManager::Instance().Clear();
+}
+
+TEST(Https, ReadsARefusalThatComesWithTheHandshake) {
+  THttpServer owner([](const std::string&) { return ""; }, Now());
+  TVlCustomTCPServer server;
+  server.OnProcessConnection = [&](TQXVioTcp& vio) {
+    SayAndLeave(vio, owner.GetTlsOptions(), "HTTP/1.1 429 Too Many\r\nContent-Length: 0\r\n\r\n");
+  };
+  server.Open({.BindAddress = "127.0.0.1"});
+  TVlHttpWebRequest request(Format("https://127.0.0.1:%d/", server.GetPort()));
+  request.SSLOptions.TrustServerCertificate = true;
+  for (const auto protocol : {TVlSSLProtocol::spTls12, TVlSSLProtocol::spTls13}) {
+    request.SSLOptions.Protocols = {protocol};
+    EXPECT_EQ(MessageOf<Exception>([&] { request.GetResponse(); }), "Too Many");
+  }
 }
 
 TEST(Https, PooledTunnelsAreSharedOnlyBetweenEqualSignIns) {

@@ -5,6 +5,7 @@
 namespace vornask {
 
 void ChooseClientCertificate(THandshakeLayer& layer, const TCertificateRequest& request) {
+  layer.SessionInfo.IsCertificateRequested = true;
   layer.OwnCertificates.clear();
   if (!request.IsUsable) return;
   if (layer.Options.OnGetCertificateChain)

@@ -48,6 +48,7 @@ struct TVlSSLSessionInfo {  // a value; copies share the certificate
   TCertificatePtr RemoteCertificate;
   TVlTLSCertificateChain RemoteChain;  // as the owner of the session was asked about it
   TVlSessionTrust Trust;
+  bool IsCertificateRequested = false;  // for a client: the server asked in this handshake
   TBytes SessionId;
   TSecretBytes MasterSecret;  // in TLS 1.3 the one for resumption
   bool ExtendedMasterSecret = false;
