@@ -75,12 +75,21 @@ bool TWebSocketConnection::Receive(const std::function<bool(TWebSocketFrame)>& o
 }
 
 void TWebSocketConnection::ControlFrameReceived(const TWebSocketFrame& frame) {
-  if (frame.Type == ftPing) SendControl(frame.Payload, ftPong, TDeadline::Never());
+  if (frame.Type == ftPing) AnswerPing(frame.Payload);
   if (frame.Type != ftPong) return;
   const std::lock_guard guard(pongLock_);
   ++pongCount_;
   answerDue_ = TDeadline::Never();
   pongArrived_.notify_all();
+}
+
+// A server need not wait for the answer, and what it said before it left still counts.
+void TWebSocketConnection::AnswerPing(TByteView payload) {
+  try {
+    SendControl(payload, ftPong, TDeadline::Never());
+  } catch (const std::exception&) {
+    if (!isServerGone_) throw;
+  }
 }
 
 void TWebSocketConnection::SendData(TByteView data, TVlWebSocketFrameType type, bool endOfMessage,
@@ -151,10 +160,12 @@ void TWebSocketConnection::Write(TByteView payload, TVlWebSocketFrameType type, 
   BuildFrame(frame_, payload, type, isFinal);
   try {
     transport_->Write(frame_);
-  } catch (...) {
-    // Behind half a frame nothing can be understood. The receiving thread finds the end.
+  } catch (const std::exception& error) {
+    // Behind half a frame nothing can be understood. The receiving thread finds the end: if the
+    // server made it, behind its last words, which closing would discard.
     saidClose_ = true;
-    transport_->Close();
+    isServerGone_ = IsClosing(error) || !transport_->GetConnected();
+    if (!isServerGone_) transport_->Close();
     throw;
   }
 }

@@ -61,10 +61,12 @@ class TWebSocketConnection {
  private:
   bool Receive(const std::function<bool(TWebSocketFrame)>& onFrame);
   void ControlFrameReceived(const TWebSocketFrame& frame);
+  void AnswerPing(TByteView payload);
   void Write(TByteView payload, TVlWebSocketFrameType type, bool isFinal);
 
   const std::unique_ptr<TVlSecureConnection> transport_;
   std::atomic<bool> isDisconnected_ = false;
+  std::atomic<bool> isServerGone_ = false;  // as a write has found
 
   TSimpleSemaphore sending_;  // guards what follows
   TBytes frame_;

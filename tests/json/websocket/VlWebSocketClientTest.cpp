@@ -41,6 +41,27 @@ void Change(TVlWebSocketClient& client, const std::function<void(TVlWebSocketSet
   client.SetSettings(settings);
 }
 
+std::chrono::sys_seconds Now() {
+  return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+}
+
+// Runs a test without TLS, and over each of its versions.
+void OverEachTransport(const TWebSocketServer::TTalk& talk, const std::string& early,
+                       const std::function<void(TWebSocketServer&, TVlWebSocketClient&)>& test) {
+  using enum TVlSSLProtocol;
+  const std::optional<TVlSSLProtocol> protocols[] = {std::nullopt, spTls12, spTls13};
+  for (const auto protocol : protocols) {
+    SCOPED_TRACE(!protocol ? "plain" : protocol == spTls12 ? "TLS 1.2" : "TLS 1.3");
+    auto server = protocol ? TWebSocketServer(talk, early, Now()) : TWebSocketServer(talk, early);
+    TVlWebSocketClient client(server.GetUrl());
+    Change(client, [&](TVlWebSocketSettings& settings) {
+      settings.SSLOptions.TrustServerCertificate = true;
+      if (protocol) settings.SSLOptions.Protocols = {*protocol};
+    });
+    test(server, client);
+  }
+}
+
 TEST(WebSocketClient, RefusesAnswersThatOpenNothing) {
   const std::string upgrade = "Upgrade: websocket\r\n", connection = "Connection: Upgrade\r\n";
   const struct {
@@ -119,10 +140,37 @@ TEST(WebSocketClient, ChecksEveryLineOfWhatTheServerChose) {
 }
 
 TEST(WebSocketClient, ReadsWhatComesWithTheOpeningAnswer) {
-  TWebSocketServer server(ReadToEnd, ServerFrame(kText, "early"));
-  TVlWebSocketClient client;
-  client.Connect(server.GetUrl());
-  EXPECT_EQ(NextMessage(client), "early");
+  OverEachTransport(ReadToEnd, ServerFrame(kText, "early"), [](auto& server, auto& client) {
+    client.Connect(server.GetUrl());
+    EXPECT_EQ(NextMessage(client), "early");
+  });
+}
+
+// The client is held up before the pings until the server has said the rest and is gone.
+TEST(WebSocketClient, HearsOutAServerThatLeavesBehindItsPings) {
+  TEvent isHeld, isGone;
+  const auto talk = [&](TQXVio& vio) {
+    isHeld.WaitFor(20s);
+    Send(vio, ServerFrame(kText, "last") + ServerFrame(kClose, ClosePayload(4000)));
+    vio.Close();
+    isGone.SetEvent();
+  };
+  const std::string ping = ServerFrame(kPing, "");
+  OverEachTransport(talk, ServerFrame(kPong, "") + ping + ping + ping, [&](auto&, auto& client) {
+    isHeld.ResetEvent();
+    isGone.ResetEvent();
+    Change(client, [](auto& settings) { settings.EventsCallMode = TVlEventCallMode::ecDirectly; });
+    client.OnControlMessage = [&](TVlWebSocketControlMessageType) {
+      isHeld.SetEvent();
+      isGone.WaitFor(20s);
+    };
+    client.OnAsyncError = [](std::exception_ptr) { ADD_FAILURE(); };
+    client.Connect();
+    EXPECT_EQ(NextMessage(client), "last");
+    EXPECT_TRUE(WaitFor([&] { return client.GetState() == sClosed; }));
+    EXPECT_EQ(client.GetStatus().CloseCode, 4000);
+    EXPECT_THROW(client.SendText("late"), WebSocketException);
+  });
 }
 
 TEST(WebSocketClient, AnswersPingsBetweenTheFramesOfAMessage) {
@@ -462,7 +510,7 @@ TEST(WebSocketClient, CountsWhatTheLastConnectionLeft) {
   Change(client, [](auto& settings) { settings.Options.MaxWaitingSize = 1000000; });
   TEvent mayTake;
   client.OnMessage = [&](TByteView, TVlWebSocketMessageType, bool) { mayTake.WaitFor(20s); };
-  const auto hasReadAll = [&] { return client.GetState() != sOpen; };
+  const auto hasReadAll = [&] { return client.GetStatus().IsInactive(); };
   client.Connect();
   EXPECT_TRUE(WaitFor(hasReadAll));
   client.Connect();
@@ -630,9 +678,8 @@ TEST(WebSocketClient, GoesOnThoughAnEventFails) {
 }
 
 TEST(WebSocketClient, SpeaksOverTls) {
-  const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
   TWebSocketServer server(
-      [](TQXVio& vio) { Send(vio, ServerFrame(kText, ReadFrame(vio).Payload)); }, now);
+      [](TQXVio& vio) { Send(vio, ServerFrame(kText, ReadFrame(vio).Payload)); }, {}, Now());
   TVlWebSocketClient client(server.GetUrl());
   EXPECT_THROW(client.Connect(), EVlError);
   Change(client, [&](TVlWebSocketSettings& settings) {

@@ -60,9 +60,9 @@ class TWebSocketServer {
         http_([early](const std::string& request) { return Accept(request) + early; }) {
     SetTalk();
   }
-  TWebSocketServer(TTalk talk, std::chrono::sys_seconds now)
+  TWebSocketServer(TTalk talk, std::string early, std::chrono::sys_seconds now)
       : talk_(std::move(talk)),
-        http_([](const std::string& request) { return Accept(request); }, now) {
+        http_([early](const std::string& request) { return Accept(request) + early; }, now) {
     SetTalk();
   }
 
