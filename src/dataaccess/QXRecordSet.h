@@ -6,7 +6,8 @@
 // Life: construct, SetConnection, SetSQL, options; Prepare; ExecCommand for each set of parameters;
 // Open, which runs the statement and fetches; GetNextRecord until GetEOF; Close. The final class
 // closes itself in its own destructor. The connection must live longer than a record set that is
-// sorted or opened again.
+// sorted or opened again. Take the fields of a prepared record set anew after each Open: the type
+// of a computed column may change with its values.
 #pragma once
 
 #include <cstdint>

@@ -50,6 +50,7 @@ struct TVlSSLSecurityOptions {
   bool operator==(const TVlSSLSecurityOptions&) const = default;
 };
 
+// Copies share their handlers, which may therefore run on several threads at once.
 struct TVlSSLClientOptions : TVlSSLSecurityOptions {
   TTLSHelloExtensions HelloExtensions;  // beyond those that a handshake needs
   TVlRemoteCertificateValidationEvent OnServerCertificateValidation;

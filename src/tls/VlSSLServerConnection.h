@@ -13,6 +13,7 @@ namespace vornask {
 
 class TVlStorage;
 
+// Copies share their handlers, which may therefore run on several threads at once.
 struct TVlSSLServerOptions {
   TVlSSLCipherSuites CipherSuites = DefaultCipherSuites(true);
   TVlSSLProtocols Protocols = {TVlSSLProtocol::spTls12, TVlSSLProtocol::spTls13};

@@ -1,5 +1,6 @@
 // All that a TLS session is told before it starts. Who opens the session fills it in; the session
-// keeps a copy, in which certificates and storages are shared.
+// keeps a copy, in which certificates and storages are shared. So are the handlers, since copies
+// are one handler: where sessions have the same options, each may run on several threads at once.
 #pragma once
 
 #include <chrono>
