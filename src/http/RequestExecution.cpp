@@ -100,12 +100,16 @@ std::unique_ptr<TVlHttpWebResponse> TRequestExecution::Attempt() {
   // or the lack of one, which some refuse only after the handshake and without a word.
   isReplaceable_ = connection->IsPooled() && (isReused_ || !WasAskedForCertificate(*connection));
   std::exception_ptr failure;
+  bool mayBeAnswered = !isReused_;  // a kept one may have been told that it was idle for too long
   try {
     connection->Write(AsBytes(WriteRequestHead(request_, url, GetReader(url), proxyProof_)));
+    mayBeAnswered = true;
     SendRequestBody(request_, *connection);
   } catch (const Exception& error) {
     // Who won't have a request, or all of its body, may say so and close.
-    if (!IsConnectionLoss(error) || !connection->WaitForData(TDeadline::After({}))) throw;
+    if (!mayBeAnswered || !IsConnectionLoss(error) ||
+        !connection->WaitForData(TDeadline::After({})))
+      throw;
     failure = std::current_exception();
   }
   request_.AfterSendRequest(request_);
