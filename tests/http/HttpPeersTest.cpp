@@ -126,8 +126,7 @@ TEST(HttpPeers, SquidLeadsToServers) {
             "shutdown_lifetime 0 seconds\n");
     ASSERT_TRUE(program.WaitUntilItListens());
 
-    THttpServer plain(answer),
-        secure(answer, std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
+    THttpServer plain(answer), secure(answer, CurrentSecond());
     for (THttpServer* const server : {&plain, &secure}) {
       TVlHttpWebRequest request(server->GetUrl("/", "localhost"));
       request.SSLOptions.TrustServerCertificate = true;

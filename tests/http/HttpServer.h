@@ -16,6 +16,21 @@
 
 namespace vornask {
 
+inline std::chrono::sys_seconds CurrentSecond() {
+  return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+}
+
+// Empty when the connection ends before.
+inline std::string ReadHead(TQXVio& vio) {
+  std::string head;
+  while (!head.ends_with("\r\n\r\n")) {
+    const std::string next = Receive(vio, 1);
+    if (next.empty()) return {};
+    head += next;
+  }
+  return head;
+}
+
 class THttpServer {
  public:
   // The whole text that answers a request, given with its body. An empty one closes the connection.
@@ -90,12 +105,7 @@ class THttpServer {
   }
 
   std::string ReadRequest(TQXVio& vio) const {
-    std::string request;
-    while (!request.ends_with("\r\n\r\n")) {
-      const std::string next = Receive(vio, 1);
-      if (next.empty()) return {};
-      request += next;
-    }
+    std::string request = ReadHead(vio);
     if (!ReadsBodies) return request;
     constexpr std::string_view kLength = "\r\nContent-Length: ";
     if (const std::size_t at = request.find(kLength); at != std::string::npos)

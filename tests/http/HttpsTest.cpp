@@ -14,10 +14,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-std::chrono::sys_seconds Now() {
-  return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
-}
-
 TVlHttpWebRequest Trusting(THttpServer& server, const std::string& host = "localhost") {
   TVlHttpWebRequest request(server.GetUrl("/", host));
   request.SSLOptions.Storage = &server.GetStorage();
@@ -43,10 +39,6 @@ void Forward(TQXVio& from, TQXVio& to) {
   to.Close();
 }
 
-void ReadHead(TQXVio& vio) {
-  for (std::string head; !head.ends_with("\r\n\r\n");) head += Receive(vio, 1);
-}
-
 // What a proxy does once it was asked for the way to that port, until one of both sides ends.
 void ServeTunnel(TQXVioTcp& vio, int port, const std::string& answer) {
   ReadHead(vio);
@@ -59,7 +51,7 @@ void ServeTunnel(TQXVioTcp& vio, int port, const std::string& answer) {
 }
 
 TEST(Https, ReachesOnlyTheServerThatItMeans) {
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, CurrentSecond());
   EXPECT_EQ(Trusting(server).GetResponse()->ReadAsString(), "secret");
   EXPECT_THROW(Trusting(server, "127.0.0.1").GetResponse(), EVlError);
   EXPECT_THROW(TVlHttpWebRequest(server.GetUrl("/", "localhost")).GetResponse(), EVlError);
@@ -71,7 +63,7 @@ TEST(Https, RefusesACertificateThatADownloadedListRevokes) {
   THttpServer lists(
       [&](const std::string&) { return THttpServer::Ok(std::string(list.begin(), list.end())); });
   const TRevocable made("localhost", lists.GetUrl());
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, CurrentSecond());
   auto& certificates = server.GetStorage().GetCertificates();
   certificates.SetItem("own", made.Leaf.ImportWithKey());
   certificates.Add("root", made.Root.Import());
@@ -84,7 +76,7 @@ TEST(Https, RefusesACertificateThatADownloadedListRevokes) {
 }
 
 TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, CurrentSecond());
   TVlHttpWebRequest request = Undemanding(server);
   request.RequestUri = server.GetUrl("/", "localhost");
   for (int i = 0; i < 3; ++i) request.GetResponse()->ReadAsString();
@@ -96,7 +88,7 @@ TEST(Https, PooledConnectionsAreSharedOnlyBetweenEqualDemands) {
 
 TEST(Https, PooledConnectionsAreSharedWhileTheStorageHoldsTheSame) {
   const auto answer = [](const std::string&) { return THttpServer::Ok("secret"); };
-  THttpServer server(answer, Now()), other(answer, Now());
+  THttpServer server(answer, CurrentSecond()), other(answer, CurrentSecond());
   // What nobody can use any more must not stay open.
   server.HasOneThread = other.HasOneThread = true;
   const TCertificatePtr own = server.GetStorage().GetCertificates().FindItem("own");
@@ -134,14 +126,15 @@ TEST(Https, PooledConnectionsAreSharedWhileTheStorageHoldsTheSame) {
 TEST(Https, TriesAgainWhenANewPooledConnectionIsClosedWithoutAnAnswer) {
   int requests = 0;
   THttpServer server(
-      [&](const std::string&) { return ++requests == 1 ? "" : THttpServer::Ok("secret"); }, Now());
+      [&](const std::string&) { return ++requests == 1 ? "" : THttpServer::Ok("secret"); },
+      CurrentSecond());
   EXPECT_EQ(Undemanding(server).GetResponse()->ReadAsString(), "secret");
   TVlConnectionPoolManager::Instance().Clear();
 }
 
 // Some servers judge the certificate after the handshake, and just close.
 TEST(Https, TriesAgainOnlyAKeptConnectionWhenTheServerAskedForACertificate) {
-  THttpServer owner([](const std::string&) { return ""; }, Now());
+  THttpServer owner([](const std::string&) { return ""; }, CurrentSecond());
   TVlSSLServerOptions options = owner.GetTlsOptions();
   options.IsClientCertificateRequired = true;
   options.OnClientCertificateValidation = [](auto&, auto, auto& errors) { errors = {}; };
@@ -171,7 +164,7 @@ TEST(Https, TriesAgainOnlyAKeptConnectionWhenTheServerAskedForACertificate) {
 }
 
 TEST(Https, ReadsARefusalThatComesWithTheHandshake) {
-  THttpServer owner([](const std::string&) { return ""; }, Now());
+  THttpServer owner([](const std::string&) { return ""; }, CurrentSecond());
   TVlCustomTCPServer server;
   server.OnProcessConnection = [&](TQXVioTcp& vio) {
     SayAndLeave(vio, owner.GetTlsOptions(), "HTTP/1.1 429 Too Many\r\nContent-Length: 0\r\n\r\n");
@@ -186,7 +179,7 @@ TEST(Https, ReadsARefusalThatComesWithTheHandshake) {
 }
 
 TEST(Https, PooledTunnelsAreSharedOnlyBetweenEqualSignIns) {
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, CurrentSecond());
   TVlCustomTCPServer proxy;
   proxy.OnProcessConnection = [&](TQXVioTcp& vio) {
     ServeTunnel(vio, server.GetPort(), "HTTP/1.1 200 Go\r\n\r\n");
@@ -209,7 +202,7 @@ TEST(Https, ForkedProcessesShareNoConnection) {
   GTEST_SKIP() << "the thread sanitizer lets no forked process start threads";
 #endif
   const std::string text(100'000, 's');  // more than comes with the head
-  THttpServer server([&](const std::string&) { return THttpServer::Ok(text); }, Now());
+  THttpServer server([&](const std::string&) { return THttpServer::Ok(text); }, CurrentSecond());
   const TVlHttpWebRequest request = Undemanding(server);
   TVlHttpWebRequest unpooled = request;
   unpooled.ConnectionGroupName.clear();
@@ -240,7 +233,7 @@ TEST(Https, ForkedProcessesShareNoConnection) {
 }
 
 TEST(Https, GoesOnWithASavedSession) {
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, CurrentSecond());
   TVlHttpWebRequest request = Trusting(server);
   const auto response = request.GetResponse();
   EXPECT_TRUE(response->GetConnection()->GetIsSecure());
@@ -258,13 +251,13 @@ TEST(Https, NeverFollowsARedirectOutOfTls) {
   THttpServer plain([](const std::string&) { return THttpServer::Ok("forged"); });
   const std::string answer =
       "HTTP/1.1 302 Found\r\nContent-Length: 0\r\nLocation: " + plain.GetUrl() + "\r\n\r\n";
-  THttpServer server([&](const std::string&) { return answer; }, Now());
+  THttpServer server([&](const std::string&) { return answer; }, CurrentSecond());
   EXPECT_THROW(Trusting(server).GetResponse(), HttpException);
   EXPECT_TRUE(plain.GetRequests().empty());
 }
 
 TEST(Https, TakesNothingFromAProxyForTheServersAnswer) {
-  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, Now());
+  THttpServer server([](const std::string&) { return THttpServer::Ok("secret"); }, CurrentSecond());
   TVlCustomTCPServer proxy;
   proxy.OnProcessConnection = [&](TQXVioTcp& vio) {
     ServeTunnel(vio, server.GetPort(), "HTTP/1.1 200 Go\r\n\r\n" + THttpServer::Ok("forged"));

@@ -187,8 +187,7 @@ TEST(RequestExecution, ReadsAnAnswerThatComesBeforeTheRequestIsThere) {
   const auto refuse = [](const std::string&) {
     return "HTTP/1.1 413 Too Large\r\nContent-Length: 5\r\n\r\nlimit";
   };
-  THttpServer plain(refuse),
-      secure(refuse, std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()));
+  THttpServer plain(refuse), secure(refuse, CurrentSecond());
   for (THttpServer* const server : {&plain, &secure}) {
     SCOPED_TRACE(server->GetUrl());
     server->ReadsBodies = false;

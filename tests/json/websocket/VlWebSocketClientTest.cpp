@@ -41,24 +41,21 @@ void Change(TVlWebSocketClient& client, const std::function<void(TVlWebSocketSet
   client.SetSettings(settings);
 }
 
-std::chrono::sys_seconds Now() {
-  return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
-}
-
 // Runs a test without TLS, and over each of its versions.
 void OverEachTransport(const TWebSocketServer::TTalk& talk, const std::string& early,
-                       const std::function<void(TWebSocketServer&, TVlWebSocketClient&)>& test) {
+                       const std::function<void(TVlWebSocketClient&, std::string url)>& test) {
   using enum TVlSSLProtocol;
   const std::optional<TVlSSLProtocol> protocols[] = {std::nullopt, spTls12, spTls13};
   for (const auto protocol : protocols) {
     SCOPED_TRACE(!protocol ? "plain" : protocol == spTls12 ? "TLS 1.2" : "TLS 1.3");
-    auto server = protocol ? TWebSocketServer(talk, early, Now()) : TWebSocketServer(talk, early);
-    TVlWebSocketClient client(server.GetUrl());
+    auto server =
+        protocol ? TWebSocketServer(talk, early, CurrentSecond()) : TWebSocketServer(talk, early);
+    TVlWebSocketClient client;
     Change(client, [&](TVlWebSocketSettings& settings) {
       settings.SSLOptions.TrustServerCertificate = true;
       if (protocol) settings.SSLOptions.Protocols = {*protocol};
     });
-    test(server, client);
+    test(client, server.GetUrl());
   }
 }
 
@@ -140,8 +137,8 @@ TEST(WebSocketClient, ChecksEveryLineOfWhatTheServerChose) {
 }
 
 TEST(WebSocketClient, ReadsWhatComesWithTheOpeningAnswer) {
-  OverEachTransport(ReadToEnd, ServerFrame(kText, "early"), [](auto& server, auto& client) {
-    client.Connect(server.GetUrl());
+  OverEachTransport(ReadToEnd, ServerFrame(kText, "early"), [](auto& client, auto url) {
+    client.Connect(url);
     EXPECT_EQ(NextMessage(client), "early");
   });
 }
@@ -156,7 +153,7 @@ TEST(WebSocketClient, HearsOutAServerThatLeavesBehindItsPings) {
     isGone.SetEvent();
   };
   const std::string ping = ServerFrame(kPing, "");
-  OverEachTransport(talk, ServerFrame(kPong, "") + ping + ping + ping, [&](auto&, auto& client) {
+  OverEachTransport(talk, ServerFrame(kPong, "") + ping + ping + ping, [&](auto& client, auto url) {
     isHeld.ResetEvent();
     isGone.ResetEvent();
     Change(client, [](auto& settings) { settings.EventsCallMode = TVlEventCallMode::ecDirectly; });
@@ -165,7 +162,7 @@ TEST(WebSocketClient, HearsOutAServerThatLeavesBehindItsPings) {
       isGone.WaitFor(20s);
     };
     client.OnAsyncError = [](std::exception_ptr) { ADD_FAILURE(); };
-    client.Connect();
+    client.Connect(url);
     EXPECT_EQ(NextMessage(client), "last");
     EXPECT_TRUE(WaitFor([&] { return client.GetState() == sClosed; }));
     EXPECT_EQ(client.GetStatus().CloseCode, 4000);
@@ -623,8 +620,7 @@ TEST(WebSocketClient, GoesAtOnceWhileItConnectsAgain) {
   std::atomic<int> connections = 0;
   TVlCustomTCPServer server;
   server.OnProcessConnection = [&](TQXVioTcp& vio) {
-    std::string request;
-    while (!request.ends_with("\r\n\r\n")) request += Receive(vio, 1);
+    const std::string request = ReadHead(vio);
     if (++connections == 1) return Send(vio, TWebSocketServer::Accept(request));
     while (!Receive(vio, 1).empty()) continue;  // never answers
   };
@@ -679,7 +675,8 @@ TEST(WebSocketClient, GoesOnThoughAnEventFails) {
 
 TEST(WebSocketClient, SpeaksOverTls) {
   TWebSocketServer server(
-      [](TQXVio& vio) { Send(vio, ServerFrame(kText, ReadFrame(vio).Payload)); }, {}, Now());
+      [](TQXVio& vio) { Send(vio, ServerFrame(kText, ReadFrame(vio).Payload)); }, {},
+      CurrentSecond());
   TVlWebSocketClient client(server.GetUrl());
   EXPECT_THROW(client.Connect(), EVlError);
   Change(client, [&](TVlWebSocketSettings& settings) {
