@@ -18,11 +18,11 @@ constexpr char kParameterMarker = ':';
 // whether such a statement returns rows.
 class TKindReader {
  public:
-  void Take(int code) {
+  void Take(int code, std::string_view text) {
     using enum TParsedSQLType;
     if (code == lxLeftParen) ++depth_;
     if (code == lxRightParen) --depth_;
-    if (!isDecided_ && !IsBeforeWords(code)) Decide(code);
+    if (!isDecided_ && !IsBeforeWords(code)) Decide(code, text);
     if (code != lxRETURNING) return;
     if (Kind == qtInsert) Kind = qtInsertReturning;
     if (Kind == qtUpdate) Kind = qtUpdateReturning;
@@ -35,7 +35,7 @@ class TKindReader {
     return code == lxBlank || code == lxComment || code == lxLeftParen || code == lxSemicolon;
   }
 
-  void Decide(int code) {
+  void Decide(int code, std::string_view text) {
     using enum TParsedSQLType;
     if (isAfterWith_ && depth_ > 0) return;
     Kind = code == lxSELECT   ? qtSelect
@@ -44,11 +44,14 @@ class TKindReader {
            : code == lxDELETE ? qtDelete
                               : qtUnknown;
     isAfterWith_ |= code == lxWITH;
-    isDecided_ = Kind != qtUnknown || !isAfterWith_;
+    // Either word of REPLACE INTO by itself may be in the name of a common table.
+    isDecided_ = Kind != qtUnknown || !isAfterWith_ || (isAfterReplace_ && code == lxINTO);
+    isAfterReplace_ = SameTextAscii(text, "REPLACE");
   }
 
   bool isDecided_ = false;
   bool isAfterWith_ = false;
+  bool isAfterReplace_ = false;
   int depth_ = 0;
 };
 
@@ -72,7 +75,7 @@ TAdoNetStatement ParseStatement(std::string_view sql, const TSQLInfo& dialect, b
   };
   std::vector<TQuestionMark> questionMarks;
   for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
-    kind.Take(code);
+    kind.Take(code, parser.GetText());
     if (code == lxQuestionMark) {
       questionMarks.push_back({static_cast<std::size_t>(parser.PrevPos()), names.size()});
       names.emplace_back();

@@ -54,6 +54,9 @@ TEST(AdoNetStatement, TellsTheKindFromTheWordThatBeginsIt) {
       {"WITH x AS (SELECT 1) DELETE FROM t", qtDelete},
       {"CREATE TABLE t AS SELECT 1", qtUnknown},
       {"REPLACE INTO t SELECT 1", qtUnknown},
+      {"WITH x AS (SELECT 1) REPLACE INTO t SELECT * FROM x", qtUnknown},
+      {"WITH replace AS (SELECT 1) SELECT * FROM replace", qtSelect},
+      {"WITH [moved into stock] AS (SELECT 1) SELECT * FROM [moved into stock]", qtSelect},
       {"", qtUnknown},
   };
   for (const auto& [text, kind] : cases)
