@@ -145,6 +145,7 @@ TEST_F(ConnectionTest, AWriterWaitsForALockAsLongAsItsCommandMay) {
   Run("CREATE TABLE t (a)", connection);
   sqlite3* stranger = nullptr;  // not the engine's, as if another process had it
   ASSERT_EQ(sqlite3_open(File().c_str(), &stranger), SQLITE_OK);
+  sqlite3_busy_timeout(stranger, 30'000);  // the waiting writer locks the file for an instant
   const auto run = [&](const char* sql) {
     EXPECT_EQ(sqlite3_exec(stranger, sql, nullptr, nullptr, nullptr), SQLITE_OK);
   };
