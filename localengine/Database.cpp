@@ -29,7 +29,7 @@ void RefuseZeroCharacter(const std::string& text) {
 // SQLite knows no parameters with names in quotes. Each becomes a "?", with `all` each other one
 // too, and `names` are those of all "?" in their order.
 std::string ReplaceParameters(const std::string& sql, bool all, std::vector<std::string>& names) {
-  TSQLParser parser(sql);
+  TStatementParser parser(sql);
   parser.SkipBlanks = false;
   std::string replaced;
   std::size_t copied = 0;
@@ -60,7 +60,7 @@ std::string ReplaceParameters(const std::string& sql, bool all, std::vector<std:
 
 // SQLite counts the rows that the last such statement changed, whatever ran after it.
 bool IsRowChange(const std::string& sql) {
-  TSQLParser parser(sql);
+  TStatementParser parser(sql);
   parser.SkipComments = true;
   int depth = 0;
   bool first = true;

@@ -81,8 +81,9 @@ std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect, int code)
   if (code != lxNumber)
     return TSQLParser::IsWord(code) ? dialect.UnQuote(parser.GetText()) : std::string();
   std::string name(parser.GetText());
-  if (TSQLParser::IsWord(parser.GetNext()) && !dialect.IsQuoted(parser.GetText()))
-    name += parser.GetText();  // ":1abc"
+  const bool isWord = TSQLParser::IsWord(parser.GetNext());
+  if (isWord && parser.GetText().find_first_of("\"[`") == std::string_view::npos)
+    name += parser.GetText();  // ":1abc", but not ":1[abc]"
   else
     parser.Back();
   return name;

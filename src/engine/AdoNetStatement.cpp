@@ -18,11 +18,11 @@ constexpr char kParameterMarker = ':';
 // whether such a statement returns rows.
 class TKindReader {
  public:
-  void Take(int code, std::string_view text) {
+  void Take(int code) {
     using enum TParsedSQLType;
     if (code == lxLeftParen) ++depth_;
     if (code == lxRightParen) --depth_;
-    if (!isDecided_ && !IsBeforeWords(code)) Decide(code, text);
+    if (!isDecided_ && !IsBeforeWords(code)) Decide(code);
     if (code != lxRETURNING) return;
     if (Kind == qtInsert) Kind = qtInsertReturning;
     if (Kind == qtUpdate) Kind = qtUpdateReturning;
@@ -35,7 +35,7 @@ class TKindReader {
     return code == lxBlank || code == lxComment || code == lxLeftParen || code == lxSemicolon;
   }
 
-  void Decide(int code, std::string_view text) {
+  void Decide(int code) {
     using enum TParsedSQLType;
     if (isAfterWith_ && depth_ > 0) return;
     Kind = code == lxSELECT   ? qtSelect
@@ -44,14 +44,11 @@ class TKindReader {
            : code == lxDELETE ? qtDelete
                               : qtUnknown;
     isAfterWith_ |= code == lxWITH;
-    // Either word of REPLACE INTO by itself may be in the name of a common table.
-    isDecided_ = Kind != qtUnknown || !isAfterWith_ || (isAfterReplace_ && code == lxINTO);
-    isAfterReplace_ = SameTextAscii(text, "REPLACE");
+    isDecided_ = Kind != qtUnknown || !isAfterWith_ || code == lxINTO;  // of REPLACE INTO
   }
 
   bool isDecided_ = false;
   bool isAfterWith_ = false;
-  bool isAfterReplace_ = false;
   int depth_ = 0;
 };
 
@@ -63,7 +60,7 @@ bool IsNameCharacter(char c) {
 }  // namespace
 
 TAdoNetStatement ParseStatement(std::string_view sql, const TSQLInfo& dialect, bool readNames) {
-  TSQLParser parser(sql);
+  TStatementParser parser(sql);
   parser.SkipBlanks = false;
   parser.UpperKeywords = false;
   TKindReader kind;
@@ -75,7 +72,7 @@ TAdoNetStatement ParseStatement(std::string_view sql, const TSQLInfo& dialect, b
   };
   std::vector<TQuestionMark> questionMarks;
   for (int code = parser.GetNext(); code != lxEnd; code = parser.GetNext()) {
-    kind.Take(code, parser.GetText());
+    kind.Take(code);
     if (code == lxQuestionMark) {
       questionMarks.push_back({static_cast<std::size_t>(parser.PrevPos()), names.size()});
       names.emplace_back();

@@ -18,6 +18,7 @@ TEST(AdoNetStatement, GivesEveryMarkerAName) {
        "SELECT * FROM t WHERE a = :p1 AND b = :p2",
        {"p1", "p2"}},
       {"SELECT '?', \"?\", ? -- ?\n/* ? :x */", "SELECT '?', \"?\", :p1 -- ?\n/* ? :x */", {"p1"}},
+      {"SELECT :1[it's], :2`--?`, ?", "SELECT :1[it's], :2`--?`, :p3", {"1", "2", "p3"}},
       {"SELECT :a, :b, :A", "SELECT :a, :b, :A", {"a", "b"}},
       {"SELECT :a, ?", "SELECT :a, :p2", {"a", "p2"}},
       {"SELECT ?, :P1, :p2", "SELECT :p3, :P1, :p2", {"p3", "P1", "p2"}},

@@ -31,7 +31,8 @@ TEST_F(EngineTest, ParametersAreFoundByTheirNames) {
 
 TEST_F(EngineTest, ParametersMayHaveNamesInQuotes) {
   const Handle command = Command(
-      "SELECT ':\"a\"', :\"the \"\"first\"\"\", :b, :\"b\", :\"the \"\"first\"\"\" -- :\"c\"");
+      "SELECT ':\"a\"' AS [it's], :\"the \"\"first\"\"\", :b, :\"b\", :\"the \"\"first\"\"\" -- "
+      ":\"c\"");
   Engine().SetParameterAsInt32(Parameter(command, "the \"first\""), 1);
   Engine().SetParameterAsInt32(Parameter(command, "b"), 2);
   Handle reader = nullptr;

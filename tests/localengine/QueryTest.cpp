@@ -63,6 +63,7 @@ TEST_F(EngineTest, CountsTheRowsThatAStatementChanges) {
       {"SELECT a FROM t", -1},
       {"/* a note; */ -- and (another\n REPLACE INTO t VALUES (4)", 1},
       {"WITH \"delete\"(x) AS (SELECT ')') INSERT INTO t SELECT a FROM t", 4},
+      {"WITH [select] AS (SELECT 5) INSERT INTO t SELECT * FROM [select]", 1},
       {"DELETE FROM t WHERE a IS NULL", 0},
       {"DELETE FROM t WHERE a = 1 RETURNING a", 2},
       {"DROP TABLE t", -1},

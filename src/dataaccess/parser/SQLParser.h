@@ -88,4 +88,16 @@ class TSQLParser : public TParser {
   void ToChar(char c) override;  // a doubled quote belongs to its name
 };
 
+// For statements on their way to an engine, which also takes names in brackets and in backquotes.
+class TStatementParser : public TSQLParser {
+ public:
+  using TSQLParser::TSQLParser;
+
+ protected:
+  bool IsIdentQuote(char c) const override {
+    return c == '[' || c == '`' || TSQLParser::IsIdentQuote(c);
+  }
+  void ToChar(char c) override { TSQLParser::ToChar(c == '[' ? ']' : c); }
+};
+
 }  // namespace vornask
