@@ -3,11 +3,14 @@
 #include <cstring>
 #include <string>
 
+#include "foundation/Exceptions.h"
+
 namespace vornask {
 namespace {
 
 template <class Value>
 TVariant FromBytes(const TBytes& bytes) {
+  Assert(bytes.size() % sizeof(typename Value::value_type) == 0, "Half a UTF-16 character");
   Value value(bytes.size() / sizeof(typename Value::value_type), typename Value::value_type{});
   if (!value.empty())
     std::memcpy(value.data(), bytes.data(), value.size() * sizeof(typename Value::value_type));

@@ -156,7 +156,8 @@ void TQXRecordSet::Execute(bool isAgain) {
   ExecCommand(command_->GetProp(prBatchIters).ToInt32(),
               command_->GetProp(prBatchOffset).ToInt32());
   const bool areFieldsKnown =
-      GetFields().Count() > 0 && (isAgain ? AreFieldsKept() : GetPrepared());
+      GetFields().Count() > 0 &&
+      (isAgain ? AreFieldsKept() : GetPrepared() && FindEncryptedFields() == encryptedFields_);
   areFieldsKnown ? UpdateFieldDescs() : InitFieldDescs();
   try {
     fetchAllOnExecute_ ? FetchAll() : static_cast<void>(Fetch());
@@ -364,6 +365,7 @@ TVariant TQXRecordSet::GetStoredValue(const TQXFieldDesc& field, TRecord record)
 }
 
 TQXRecordSet::TFieldList TQXRecordSet::FindEncryptedFields() const {
+  if (!Encryptor) return {};
   TFieldList fields;
   for (int i = 0; i < GetFields().Count(); ++i) {
     TQXFieldDesc& field = Field(i);

@@ -54,7 +54,8 @@ class TVariant {
   using Array = std::vector<TVariant>;
   using Object = Ref<TSharedObject>;
 
-  TVariant() = default;  // empty
+  TVariant() = default;     // empty
+  TVariant(char) = delete;  // is it a number or a text?
   // Any kind that a variant holds, as that very kind: an int is a varInteger, a "..." 8-bit text.
   template <class T>
   requires(!std::is_same_v<std::decay_t<T>, TVariant> && !std::is_pointer_v<std::decay_t<T>>)

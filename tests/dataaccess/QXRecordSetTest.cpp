@@ -432,5 +432,14 @@ TEST_F(QXRecordSetTest, KeepsPlainValuesOfEncryptedFieldsInMemoryAlone) {
   EXPECT_THROW(records_.Open(), Exception);
 }
 
+TEST(QXEncryptor, CanNotLeaveHalfAUtf16Character) {
+  struct TMarker : TQXEncryptor {
+    void Encrypt(TBytes& value) override { value.push_back('!'); }
+    bool Decrypt(TBytes&) override { return false; }
+  } marker;
+  EXPECT_EQ(EncryptValue(marker, "Anna"), TVariant("Anna!"));
+  EXPECT_THROW(EncryptValue(marker, u"Anna"), EAssertionFailed);
+}
+
 }  // namespace
 }  // namespace vornask

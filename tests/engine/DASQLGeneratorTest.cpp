@@ -244,22 +244,36 @@ TEST_F(DASQLGenerator, EncryptedFieldsReachTheDatabaseEncrypted) {
   };
   connection->ExecuteSQL("CREATE TABLE t (id INT PRIMARY KEY, name TEXT String(9), memo TEXT)");
   connection->ExecuteSQL("INSERT INTO t VALUES (1, 'IBM', 'IBM')");
+  const auto rotator = std::make_shared<TRotator>();
   const auto records = connection->CreateRecordSet();
   records->SetConnection(connection.get());
   records->SetSQL("SELECT * FROM t");
-  records->Encryptor = std::make_shared<TRotator>();
+  records->Encryptor = rotator;
   records->SetProp(prEncryptedFields, "name;memo");
   records->Open();
-  const auto change = [&](TRecord record) {
-    EXPECT_EQ(record.GetValue(records->FieldByName("name")).ToText(), "HAL");
-    SetText(*records, record, "name", "GNU");
-    SetText(*records, record, "memo", "GNU");
+  const auto change = [&](const char* from, const char* to) {
+    return Update(*records, [&](TRecord record) {
+      EXPECT_EQ(record.GetValue(records->FieldByName("name")).ToText(), from);
+      SetText(*records, record, "name", to);
+      SetText(*records, record, "memo", to);
+    });
   };
-  EXPECT_EQ(Update(*records, change), 1);
+  EXPECT_EQ(change("HAL", "GNU"), 1);
   EXPECT_EQ(Query("SELECT * FROM t"), (std::vector<TRow>{{"1", "HOV", "HOV"}}));
   records->Encryptor = nullptr;
   records->Reopen();
   EXPECT_EQ(ReadAll(*records), (std::vector<TRow>{{"1", "HOV", "HOV"}}));
+
+  records->Close();
+  records->Prepare();  // which describes the fields
+  records->Encryptor = rotator;
+  records->Open();
+  EXPECT_EQ(change("GNU", "HAL"), 1);
+  EXPECT_EQ(Query("SELECT * FROM t"), (std::vector<TRow>{{"1", "IBM", "IBM"}}));
+  records->Close();
+  records->Encryptor = nullptr;
+  records->Open();
+  EXPECT_EQ(ReadAll(*records), (std::vector<TRow>{{"1", "IBM", "IBM"}}));
 }
 
 TEST_F(DASQLGenerator, AnEmptyResultHasNoRowsWhateverItsStatement) {
