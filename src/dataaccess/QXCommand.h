@@ -89,6 +89,8 @@ class TQXCommand {
   virtual void Prepare() { SetCursorState(TCursorState::csPrepared); }
   virtual void Unprepare();
   virtual bool GetPrepared() const = 0;
+  // Does nothing while the result of the last execution is open, that of INSERT ... RETURNING too:
+  // Close ends it.
   virtual void Execute() = 0;
   // Executes once for each of `iterations` values of the array parameters, from `offset` on. What
   // it changed before a failure is taken back where the provider asks for that.
@@ -102,7 +104,7 @@ class TQXCommand {
   TCommandType GetCommandType() const { return commandType_; }
   void SetCommandType(TCommandType type) { commandType_ = type; }
   TParsedSQLType GetParsedSQLType() const { return parsedSQLType_; }
-  // The kind of any statement, told from its first word.
+  // The kind of any statement, told from its first word and from FROM, INTO or RETURNING behind it.
   TParsedSQLType ParseSQLType(std::string_view text);
   virtual bool IsDMLStatement();  // can run as a batch
 

@@ -89,7 +89,7 @@ class TQXConnection {
   std::unique_ptr<TQXRecordSet> OpenSQL(std::string_view text);
 
   // A command or record set on this connection for such statements. One that is given back serves
-  // the next caller, with the options and hooks that it has then.
+  // the next caller, OpenSQL too, with the options, hooks and filter that it has then.
   std::unique_ptr<TQXCommand> GetSQLCommand();
   void ReleaseSQLCommand(std::unique_ptr<TQXCommand> command);
   std::unique_ptr<TQXRecordSet> GetSQLRecordSet();

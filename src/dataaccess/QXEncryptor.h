@@ -14,7 +14,7 @@ class TQXEncryptor {
   virtual ~TQXEncryptor() = default;
 
   // Turns a plain value into the one to store. What becomes of a text must be a text again, such as
-  // hexadecimal digits.
+  // hexadecimal digits, in the same encoding: that of the engine's texts is UTF-16.
   virtual void Encrypt(TBytes& value) = 0;
   // Turns a stored value into its plain form; false for one that was never encrypted. What can't be
   // decrypted throws.

@@ -91,7 +91,8 @@ class TVlHttpWebRequest {
   int SendBlockSize = 16384;  // for each write; below 1: all at once
 
   void WriteBuffer(TByteView data);
-  void WriteFromStream(TStream& stream);  // the rest of it, in place of what was written
+  // The rest of it, in place of what was written. It is held in memory: RequestStream isn't.
+  void WriteFromStream(TStream& stream);
   void WriteUrlEncodedData(const TStrValueStringList& values,
                            const Encoding& encoding = Encoding::UTF8());
   TByteView GetBodyBytes() const;  // as much as ContentLength says

@@ -92,6 +92,7 @@ class TJSONInt32 : public TJSONValueOf<TJSONInt32, TJSONTag::jtInt32> {
   explicit TJSONInt32(std::int32_t value = 0) : Value(value) {}
   void Write(TCustomJSONWriter& writer) const override { writer.WriteInt32(Value); }
 };
+// Extended JSON: as text {"$numberLong":"5"}. TJSONNumber writes plain numbers.
 class TJSONInt64 : public TJSONValueOf<TJSONInt64, TJSONTag::jtInt64> {
  public:
   std::int64_t Value;

@@ -61,9 +61,9 @@ class TData {
   bool IsTrimmed(const TFieldDesc& field) const;
 
   // A value as any variant. Reading gives dates without a time and times without a date; with
-  // `fromRollback` a changed blob gives its old value. Writing converts to the field's kind and
-  // rounds to its scale unless `exact`; a value that the field can't hold throws EConvertError and
-  // changes nothing.
+  // `fromRollback` a changed blob gives its old value. Writing converts to the field's kind, rounds
+  // to its scale unless `exact`, and cuts a text that is too long. What the field can't hold throws
+  // and changes nothing: EConvertError or EVariantError, EAssertionFailed for too many bytes.
   TVariant GetFieldAsVariant(const TFieldDesc& field, TRecord record,
                              bool fromRollback = false) const;
   void PutFieldAsVariant(const TFieldDesc& field, TRecord record, const TVariant& value,

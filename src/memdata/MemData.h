@@ -43,7 +43,9 @@ class TMemData : public TData, private TCacheOwner {
   bool GetBOF() const { return position_.AtBegin; }
   bool GetEOF() const { return position_.AtEnd; }
   bool HasCurrentRecord() const { return position_.Item != nullptr; }
-  TRecord CurrentRecord();  // a hidden one is left for the next; EAssertionFailed without one
+  // Only to be read: GetRecord gives a copy to edit. A hidden one is left for the next.
+  // EAssertionFailed without one.
+  TRecord CurrentRecord();
   virtual void GetNextRecord();
   virtual void GetPriorRecord();
   virtual void SetToBegin();
@@ -72,7 +74,8 @@ class TMemData : public TData, private TCacheOwner {
   void PutRecordUnmodified(TRecordBuffer buffer);
 
   // A record is shown when the filter expression (Condition.h has the language) and the hook say
-  // so. An open data set reads a new text at once; FilterUpdated makes new answers count.
+  // so. They are asked when a record comes or changes, and by FilterUpdated for all records: until
+  // then, an open data set with a new text still shows, and deletes, those that it showed before.
   void SetFilterText(std::string_view text);
   const std::string& GetFilterText() const { return Store().Filter.Text; }
   const TExpressionNode* GetFilterRoot() const { return Store().Filter.Root(); }  // null: none
@@ -108,7 +111,8 @@ class TMemData : public TData, private TCacheOwner {
   // Calls the hook for each pending change of these kinds.
   void ApplyUpdates(TUpdateRecKinds kinds = ukUpdate | ukInsert | ukDelete);
   THandler<void(TRecordChange&)> ApplyRecordHook;
-  void CommitUpdates();   // applies what is pending and forgets what was applied
+  // Applies what is pending and forgets what was applied. GetUpdatesPending tells of what wasn't.
+  void CommitUpdates();
   void RestoreUpdates();  // the database took it back: what was applied is pending again
   void CancelUpdates();   // every record becomes what it was
   void RevertRecord();    // the current one does

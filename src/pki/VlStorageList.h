@@ -43,7 +43,8 @@ class TVlStorageList {
   void Add(std::string_view name, TItemPtr item);
   // Replaces or adds in one step: how an item changes. Keys and users are always saved, so that the
   // storage's password counts; others only if their stored form is another: a certificate that gets
-  // its private key keeps it, so this works in a read-only storage too.
+  // its private key has it in memory only, so this works in a read-only storage too. The key is
+  // stored when it is set among the storage's keys.
   void SetItem(std::string_view name, TItemPtr item);
   void Rename(std::string_view name, std::string_view newName);
   void Remove(std::string_view name);  // nothing when missing

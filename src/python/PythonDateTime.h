@@ -25,12 +25,12 @@ PyObject* NewDateTime(int year, int month, int day, int hour, int minute, int se
 PyObject* NewTimeZone(int minutes);
 
 bool IsMoment(PyObject* object);  // of one of the three classes
-// An object of one of the three classes themselves, without a time zone or with a fixed offset, can
-// be read without running Python code.
+// An object of one of the three classes themselves, a datetime only without a time zone: its fields
+// can be read as they are, without running Python code.
 bool IsPlainMoment(PyObject* object);
-// Such an object for one of a subclass or with any time zone; the object itself when it has no
-// numbers for attributes, as the missing date of pandas. An offset that isn't whole minutes, or
-// beyond 14 hours, can't be stored: that moment is given in UTC.
+// Any other moment as an object of these classes, with a fixed offset at most; the object itself
+// when it has no numbers for attributes, as the missing date of pandas. An offset that isn't whole
+// minutes, or beyond 14 hours, can't be stored: that moment is given in UTC.
 PyRef ToPlainMoment(PyObject* object);
 
 // The fields of a plain object. What a class lacks is 0 in the result.

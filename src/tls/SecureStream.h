@@ -29,7 +29,7 @@ class TSecureStream : public TQXVio {
   // In plain text at first. Nothing happens when connected. A closed one connects anew, but not
   // from an event that runs on the receiving thread.
   void Connect(TVlCancellationToken* token = nullptr);
-  // Says farewell first. What goes without it, as by the destructor, doesn't wait for the peer.
+  // Says farewell first. Without it, as by the destructor, the peer may miss what was written last.
   void Disconnect() noexcept override;
   // True runs the handshake, which may take as long as the time-out says, but not beyond the
   // deadline; false never uncovers a running session.

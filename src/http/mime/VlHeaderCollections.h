@@ -1,4 +1,5 @@
-// The headers of requests and responses under their names. The list of pairs is the only store, so
+// The headers of requests and responses under their names, for programs that write and read them
+// themselves; TVlHttpWebRequest has members of its own. The list of pairs is the only store, so
 // that a property and its header always agree. Dates are local times, day 0 when absent.
 #pragma once
 

@@ -8,10 +8,12 @@
 //
 // Set the events before the first Connect. Without OnMessage, messages wait for Receive and
 // ReceiveMessage. Every operation may come from every thread, an event's included, but the client
-// goes neither in its own events nor while somebody else still uses it. Each event, except
-// BeforeConnect and AfterConnect, which their caller runs, comes as EventsCallMode says: by default
-// on one thread that serves all clients, or directly on the one that receives. There, Ping can't
-// get its answer, and Close returns before the server's.
+// goes neither in its own events nor while somebody else still uses it. One that goes without Close
+// may take along what was sent last.
+//
+// Each event, except BeforeConnect and AfterConnect, which their caller runs, comes as
+// EventsCallMode says: by default on one thread that serves all clients, or directly on the one
+// that receives. There, Ping can't get its answer, and Close returns before the server's.
 #pragma once
 
 #include <condition_variable>
@@ -59,10 +61,10 @@ class TVlWebSocketClient {
   void Connect(TVlCancellationToken* token = nullptr) { Open(token, false); }
   void Connect(std::string requestUri, TVlCancellationToken* token = nullptr);
   // Says farewell and waits for the server to do so, but not longer than ReadWriteTimeout. Ends a
-  // Connect that runs, and the watch-dog.
+  // Connect that runs, and the watch-dog. WebSocketException when there was no connection yet.
   void Close(TVlWebSocketCloseStatus status = TVlWebSocketCloseStatus::csNormalClosure,
              std::string_view description = {});
-  void Abort();  // the same without a word
+  void Abort();  // the same without a word, and without that exception
 
   void Send(TByteView data, TVlWebSocketMessageType type, bool endOfMessage = true);
   void SendText(std::string_view text);

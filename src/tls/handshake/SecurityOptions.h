@@ -30,7 +30,7 @@ struct TVlSecurityOptions {
   std::vector<TVlSSLCipherAlgorithm> CipherSuites;  // the preferred one first
   TVlSSLProtocols Protocols;
   bool IsServer = false;
-  // In the order of preference when a client has no supported_groups of its own in its hello.
+  // The groups that may be used. It is a set: the order of a client's hello is ClientOffer's.
   TVlKExNamedGroupTypes SupportedKExNamedGroups = DefaultKExNamedGroups();
   int DHPrivateKeyLength = 1024;  // bits that a server's prime must have at least
   TVlExtendedMasterSecretMode ExtendedMasterSecretMode = TVlExtendedMasterSecretMode::emsmAllow;
