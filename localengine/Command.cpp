@@ -27,7 +27,7 @@ std::string QuoteName(const std::string& name) {
 // Whoever begins a transaction by a statement has none on the connection that could be committed:
 // its changes would be lost with the connection.
 void RefuseTransactions(std::string_view sql, const Connection& connection) {
-  TSQLParser parser(sql);
+  TStatementParser parser(sql);
   parser.SkipComments = true;
   const int first = parser.GetNext();
   // A savepoint outside a transaction begins one.
@@ -45,7 +45,7 @@ void RefuseTransactions(std::string_view sql, const Connection& connection) {
 
 // Any other statement may alter tables, or what a PRAGMA answered when it was compiled.
 bool LeavesTables(std::string_view sql) {
-  TSQLParser parser(sql);
+  TStatementParser parser(sql);
   parser.SkipComments = true;
   const int first = parser.GetNext();
   return first == lxSELECT || first == lxWITH || first == lxINSERT || first == lxUPDATE ||

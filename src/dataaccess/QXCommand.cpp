@@ -81,8 +81,7 @@ std::string ReadParamName(TSQLParser& parser, const TSQLInfo& dialect, int code)
   if (code != lxNumber)
     return TSQLParser::IsWord(code) ? dialect.UnQuote(parser.GetText()) : std::string();
   std::string name(parser.GetText());
-  const bool isWord = TSQLParser::IsWord(parser.GetNext());
-  if (isWord && parser.GetText().find_first_of("\"[`") == std::string_view::npos)
+  if (TSQLParser::IsWord(parser.GetNext()) && !parser.IsIdentQuote(parser.GetText().front()))
     name += parser.GetText();  // ":1abc", but not ":1[abc]"
   else
     parser.Back();

@@ -230,8 +230,8 @@ TEST_F(ConnectionTest, AStatementThatDoesNotCompileMayLockTheFile) {
 
 TEST_F(ConnectionTest, NoStatementBeginsOrEndsATransaction) {
   const Handle connection = OpenFile();
-  for (const char* sql :
-       {"BEGIN", "begin immediate", "/* now */ COMMIT;", "END", "ROLLBACK", "SAVEPOINT a"}) {
+  for (const char* sql : {"BEGIN", "begin immediate", "/* now */ COMMIT;", "END", "ROLLBACK",
+                          "SAVEPOINT a", "SAVEPOINT [to]"}) {
     const Handle command = Command(sql, connection);
     std::int32_t affected = 0;
     EXPECT_EQ(Engine().ExecuteCommandNonQuery(command, &affected), kFailure) << sql;

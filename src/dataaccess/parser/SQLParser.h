@@ -80,10 +80,11 @@ class TSQLParser : public TParser {
   // Below 0 when clause a comes before b, above 0 when after; -2 when one isn't a clause.
   static int CompareClauses(int a, int b);
 
+  bool IsIdentQuote(char c) const override { return c == '"'; }  // names keep theirs
+
  protected:
   bool IsAlpha(char c) const override { return c == '#' || c == '$' || TParser::IsAlpha(c); }
   bool IsStringQuote(char c) const override { return c == '\''; }
-  bool IsIdentQuote(char c) const override { return c == '"'; }
   bool IsInlineComment() override { return LookingAt("--"); }
   void ToChar(char c) override;  // a doubled quote belongs to its name
 };
@@ -93,10 +94,11 @@ class TStatementParser : public TSQLParser {
  public:
   using TSQLParser::TSQLParser;
 
- protected:
   bool IsIdentQuote(char c) const override {
     return c == '[' || c == '`' || TSQLParser::IsIdentQuote(c);
   }
+
+ protected:
   void ToChar(char c) override { TSQLParser::ToChar(c == '[' ? ']' : c); }
 };
 
